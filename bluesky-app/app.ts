@@ -33,6 +33,7 @@ import {
   hapticsImpactLight,
   isNative,
   isPageHeld,
+  keepUnsentFor,
   loadedLater,
   loadModule,
   loadOrTell,
@@ -145,7 +146,10 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   await auth.handleForceLogoutParam();
   await auth.ensureCurrentScopes();
   const session = await getReadableSession(auth);
-  if (session) auth.leaveWhenSignedOut(session.did);
+  if (session) {
+    auth.leaveWhenSignedOut(session.did);
+    keepUnsentFor(session.did);
+  }
   const { appViewServiceDid, chatServiceDid } = getAppViewConfig();
   const api = new Api(session, {
     onTokenRefreshError: (did) => auth.logout(did),
@@ -314,6 +318,10 @@ export async function main(): Promise<void> {
   await router
     .load(window.location.pathname + window.location.search)
     .catch((error: unknown) => console.error("Error loading the first page:", error));
+
+  context.postComposerService
+    ?.reopen()
+    .catch((error: unknown) => console.error("Error bringing back what was being written:", error));
 
   // On some mobile engines taps are swallowed after a back swipe while nobody listens for touches.
   document.addEventListener("touchstart", () => {}, { passive: true });

@@ -8,7 +8,7 @@ import { onStay } from "./auth/stay.ts";
 import { HOST_APP_HOST_NAME } from "./config.ts";
 import { readEnv } from "./env.ts";
 import { linkToLogin, validateReturnToParam } from "./navigation.ts";
-import { isNative, isPageHeld, withTimeout } from "./utils.ts";
+import { forgetUnsentOf, isNative, isPageHeld, withTimeout } from "./utils.ts";
 
 export { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
 export { BasicAuthSession } from "./auth/basicAuthSession.ts";
@@ -118,6 +118,7 @@ export class Auth {
   /** Completes only when the removed account was not the current one. */
   async removeAccount(did: string): Promise<void> {
     if (!this.provider.removeAccount) throw new Error("Account removal is not supported");
+    forgetUnsentOf(did);
     const accounts = await this.listAccounts();
     const session = await this.getSession();
     if (session?.did !== did) {

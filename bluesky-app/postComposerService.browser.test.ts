@@ -1,5 +1,6 @@
 import { render } from "lit-html";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { IdentityResolver } from "./atproto.ts";
 import type { PostComposer, SendPostDetail } from "./components/post-composer.ts";
 import "./components/post-composer.ts";
@@ -7,6 +8,7 @@ import type { PluginService } from "./plugins/pluginService.ts";
 import { PostComposerService } from "./postComposerService.ts";
 import { scrollLocks } from "./scrollLocks.ts";
 import { makeAccount, makeDataLayer, makePluginService } from "./templates/testKit.ts";
+import { isPageHeld } from "./utils.ts";
 import type { PostView } from "./wire.ts";
 
 const showToast = vi.hoisted(() => vi.fn());
@@ -149,4 +151,29 @@ test("a failure goes to the composer and to who waits; a cancelled send reports 
   expect(await send(service.currentPostComposer, { draft })).toEqual(["error", "settled"]);
   await expect(result).rejects.toBe(failure);
   expect([showToast.mock.calls, deleteDraft.mock.calls]).toEqual([[], []]);
+});
+
+test("what was being written when a phone ended the page is there again, until it is closed", async () => {
+  onTestFinished(() => sessionStorage.clear());
+  const before = setUp();
+  void before.service.composePost({ currentUser, replyTo, replyRoot: replyTo });
+  await userEvent.keyboard("Half a thought");
+  await vi.waitFor(() => expect(JSON.stringify(sessionStorage)).toContain("Half a thought"));
+  const kept = { ...sessionStorage };
+  document.body.replaceChildren();
+  Object.assign(sessionStorage, kept);
+
+  const reopen = async () => {
+    const { service, dataLayer } = setUp();
+    Object.assign(dataLayer.declarative, { ensureCurrentUser: async () => currentUser });
+    await service.reopen();
+    return service.currentPostComposer;
+  };
+  const composer = await reopen();
+  expect(composer?.replyTo).toEqual(replyTo);
+  expect(composer?.querySelector("rich-text-input")?.textContent).toContain("Half a thought");
+  expect(isPageHeld()).toBe(true);
+  await composer?.close();
+  await vi.waitFor(() => expect(document.querySelector("post-composer")).toBeNull());
+  expect(await reopen()).toBeNull();
 });

@@ -1,4 +1,6 @@
+import { askUntilAnswered } from "./api.ts";
 import type { IdentityResolver } from "./atproto.ts";
+import type { KeptThread } from "./components/post-composer/keptThread.ts";
 import type { SentThread } from "./components/post-composer/publishing.ts";
 import type { PostComposer, SendPostDetail } from "./components/post-composer.ts";
 import { createEmbedFromPost } from "./dataHelpers.ts";
@@ -7,7 +9,7 @@ import type { PluginService } from "./plugins/pluginService.ts";
 import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight, loadForPress, loadModule } from "./utils.ts";
+import { hapticsImpactLight, loadForPress, loadModule, readUnsent } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
 type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
@@ -19,6 +21,8 @@ interface Subject {
   quotedPost?: PostView | null;
   /** What stands there to begin with. */
   text?: string | null;
+  /** The same, with all that belongs to it. */
+  kept?: KeptThread | null;
 }
 export interface ComposeOptions extends Subject {
   currentUser: Profile | null | undefined;
@@ -65,6 +69,15 @@ export class PostComposerService {
     }
   }
 
+  /** Phones end pages in the background: whoever was writing goes on where they were. */
+  async reopen(): Promise<void> {
+    const kept = readUnsent<KeptThread>("thread");
+    if (!kept) return;
+    const currentUser = await askUntilAnswered(() => this.#dataLayer.declarative.ensureCurrentUser());
+    const { replyTo, replyRoot } = kept;
+    void this.composePost({ currentUser, replyTo, replyRoot, kept });
+  }
+
   /**
    * Settles with the first send of the composer that it opens, and never when the user closes that without
    * sending. Gives nothing when no composer is opened.
@@ -102,7 +115,7 @@ export class PostComposerService {
 
   #open(
     currentUser: Profile,
-    { replyTo = null, replyRoot = null, quotedPost = null, text = null }: Subject,
+    { replyTo = null, replyRoot = null, quotedPost = null, text = null, kept = null }: Subject,
   ): Promise<SentThread> {
     const composer = document.createElement("post-composer") as PostComposer;
     this.currentPostComposer = composer;
@@ -130,6 +143,7 @@ export class PostComposerService {
     document.body.append(composer);
     // Within the tap that asked for it: later, some phones keep their keyboard down.
     composer.open();
+    if (kept) composer.takeBack(kept);
     if (text) composer.applyComposerInit({ text, cursor: text.length });
     void this.#applyPluginText(composer, { replyTo, replyRoot, quotedPost });
     return sent;

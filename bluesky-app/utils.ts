@@ -24,4 +24,5 @@ export * from "./utils/serverClock.ts";
 export * from "./utils/tabLock.ts";
 export * from "./utils/text.ts";
 export * from "./utils/time.ts";
+export * from "./utils/unsentStore.ts";
 export * from "./utils/waiting.ts";

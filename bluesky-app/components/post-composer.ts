@@ -5,8 +5,9 @@ import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import { DragAndDropObserver } from "../dragAndDropObserver.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
+import { effect } from "../signals.ts";
 import type { PostPlugins } from "../templates/collaborators.ts";
-import { isComposingKey } from "../utils.ts";
+import { isComposingKey, keepUnsent } from "../utils.ts";
 import type { PostView, Profile } from "../wire.ts";
 import "./app-icon.ts";
 import type { EmojiPickerDialog } from "./emoji-picker-dialog.ts";
@@ -18,6 +19,7 @@ import type { Composer } from "./post-composer/composer.ts";
 import { Composition } from "./post-composer/composition.ts";
 import { DraftRestoring } from "./post-composer/draftRestoring.ts";
 import { DraftSaving } from "./post-composer/draftSaving.ts";
+import { type KeptThread, keepThread } from "./post-composer/keptThread.ts";
 import { composerTemplate } from "./post-composer/layout.ts";
 import { LinkEmbeds } from "./post-composer/linkEmbeds.ts";
 import { ComposerMedia } from "./post-composer/media.ts";
@@ -102,6 +104,10 @@ export class PostComposer extends SheetElement implements Composer {
       },
       { signal },
     );
+    signal.addEventListener(
+      "abort",
+      effect(() => keepThread(this), { runWhenHidden: true }),
+    );
     this.addEventListener(this.closingEvent, () => this.#stopListening(), { signal });
   }
 
@@ -112,6 +118,7 @@ export class PostComposer extends SheetElement implements Composer {
 
   #stopListening(): void {
     this.#listeners.abort();
+    keepUnsent("thread", null);
     this.#dropObserver?.disconnect();
     this.#dropObserver = null;
   }
@@ -163,6 +170,18 @@ export class PostComposer extends SheetElement implements Composer {
     if (cursor !== null) field?.setCursor(cursor);
   }
 
+  /** Goes on with what stood here when an earlier page was ended. */
+  takeBack({ posts, tries }: KeptThread): void {
+    this.composition.form = { tries };
+    this.composition.isSendUnconfirmed = tries.some((sent) => !sent.isConfirmed);
+    this.composition.markEdited();
+    this.composition.setPosts(
+      posts.map((post) => createPostState({ ...post, rejectedLinkEmbeds: new Set() })),
+    );
+    this.drawTexts();
+    this.focusActivePost();
+  }
+
   // The thread
 
   #findField(post: PostState | undefined): RichTextInput | null {
@@ -172,16 +191,7 @@ export class PostComposer extends SheetElement implements Composer {
   focusActivePost(): void {
     // What has just been enabled again takes the keyboard only once it is drawn so.
     this.draw();
-    this.#focusField(this.composition.activePost);
-  }
-
-  /** The caret stays where it was in this field, or begins at the end of the text. */
-  #focusField(post: PostState | undefined, options?: FocusOptions): void {
-    const field = this.#findField(post);
-    if (!field) return;
-    const hadCaret = field.contains(document.getSelection()?.anchorNode ?? null);
-    field.focus(options);
-    if (!hadCaret && field.text) field.setCursor(field.text.length);
+    this.#findField(this.composition.activePost)?.focus();
   }
 
   drawTexts(): void {
@@ -235,7 +245,7 @@ export class PostComposer extends SheetElement implements Composer {
     this.composition.markEdited();
     this.composition.setPosts(posts.toSpliced(index, 1), Math.max(0, index - 1));
     this.drawTexts();
-    this.#focusField(this.composition.activePost, { preventScroll: true });
+    this.#findField(this.composition.activePost)?.focus({ preventScroll: true });
   }
 
   // Tools, which act on the active post

@@ -65,8 +65,11 @@ export class RichTextInput extends Component {
     if (this.#editable) this.#render();
   }
 
+  /** The caret stays where it was in this field, or begins at the end of the text. */
   override focus(options?: FocusOptions): void {
+    const hadCaret = this.contains(document.getSelection()?.anchorNode ?? null);
     this.#editable?.focus(options);
+    if (!hadCaret && this.text) this.setCursor(this.text.length);
   }
 
   override blur(): void {

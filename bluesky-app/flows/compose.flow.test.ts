@@ -251,6 +251,17 @@ test("going back, or loading the page anew, asks before it takes what is written
   await composer(page).getByRole("button", { name: "Post", exact: true }).click();
   await page.getByRole("alert").getByText("check your internet connection").waitFor();
   expect(await field(page).innerText()).toBe("Not yet done");
+  // Who loads it anew all the same, or has a phone that ends pages in the background, goes on there.
+  await page.unroute("**/com.atproto.repo.applyWrites");
+  page.once("dialog", (question) => question.accept());
+  await page.reload();
+  await expect.poll(() => field(page).innerText()).toBe("Not yet done");
+  await composer(page).getByRole("button", { name: "Post", exact: true }).click();
+  await page.getByText("Your post was sent").waitFor();
+  await expect.poll(() => composer(page).count()).toBe(0);
+  await page.reload();
+  await startWriting(page);
+  expect((await field(page).innerText()).trim()).toBe("");
 });
 
 test("a Japanese word is composed, confirmed and posted whole", async () => {

@@ -1,5 +1,6 @@
 import type { ThreadForm } from "../../postCreator.ts";
 import type { Composer } from "./composer.ts";
+import { keepThread } from "./keptThread.ts";
 
 /*
  * What was sent of a thread goes with its draft, so that the thread is known again after the page was loaded anew. It
@@ -11,7 +12,9 @@ type Kept = ThreadForm["tries"];
 /** The thread can be sent and saved without it. */
 const warn = (error: unknown) => console.warn("Could not reach what was sent of the draft", error);
 
-export async function keepTries({ composition, dataLayer }: Composer): Promise<void> {
+export async function keepTries(composer: Composer): Promise<void> {
+  keepThread(composer);
+  const { composition, dataLayer } = composer;
   const { draft, form } = composition;
   if (!draft) return;
   const kept = new Blob([JSON.stringify(form.tries)]);

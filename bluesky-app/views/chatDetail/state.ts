@@ -1,5 +1,6 @@
 import type { resolveRecordFromLink } from "../../embedHelpers.ts";
 import { ReactiveStore, Signal } from "../../signals.ts";
+import { keepUnsent, readUnsent } from "../../utils.ts";
 import type { MessageView } from "../../wire.ts";
 
 export type StagedRecord = Awaited<ReturnType<typeof resolveRecordFromLink>>;
@@ -11,8 +12,25 @@ export interface StagedRecordEmbed {
   status: "loading" | "ready" | "error";
 }
 
-/** What stands in the message fields, by conversation: a page that was left long ago is drawn anew. */
-export const unsentTexts = new Map<string, string>();
+class UnsentTexts extends Map<string, string> {
+  override get(convoId: string): string | undefined {
+    return super.get(convoId) ?? readUnsent<string>(`message/${convoId}`) ?? undefined;
+  }
+  override set(convoId: string, text: string): this {
+    keepUnsent(`message/${convoId}`, text || null);
+    return super.set(convoId, text);
+  }
+  override delete(convoId: string): boolean {
+    keepUnsent(`message/${convoId}`, null);
+    return super.delete(convoId);
+  }
+}
+
+/**
+ * What stands in the message fields, by conversation: a page that was left long ago is drawn anew, and phones end the
+ * whole client in the background.
+ */
+export const unsentTexts = new UnsentTexts();
 // They go with the tab, also when their conversation's page has gone before.
 window.addEventListener("beforeunload", (event) => {
   if ([...unsentTexts.values()].some((text) => text.trim() !== "")) event.preventDefault();

@@ -16,7 +16,7 @@ import {
   notificationsIconTemplate,
   restrictedIconTemplate,
 } from "../../templates/icons.ts";
-import { isPageHeld } from "../../utils.ts";
+import { forgetUnsentOf, isPageHeld } from "../../utils.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { AccountBlock } from "./accountBlock.ts";
 
@@ -75,6 +75,7 @@ export async function settingsView({ root, layout, context }: ScreenCall): Promi
       console.error("Failed to disable push notifications", error);
     }
     await auth.logout();
+    forgetUnsentOf(did);
     await reloadPage();
   }
 

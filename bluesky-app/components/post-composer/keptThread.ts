@@ -1,0 +1,23 @@
+import type { ThreadForm } from "../../postCreator.ts";
+import { keepUnsent } from "../../utils.ts";
+import type { PostView } from "../../wire.ts";
+import type { Composer } from "./composer.ts";
+import { type PostState, postHasContent } from "./postState.ts";
+
+/** A thread as the next page finds it when this one is ended: all but its files. */
+export interface KeptThread {
+  replyTo: PostView | null;
+  replyRoot: PostView | null;
+  posts: readonly Omit<PostState, "rejectedLinkEmbeds">[];
+  /** What was sent of it, so that it doesn't go out twice. */
+  tries: ThreadForm["tries"];
+}
+
+export function keepThread({ composition, replyTo, replyRoot }: Composer): void {
+  // A send or save that ends later has nothing more to keep here.
+  if (composition.isDisposed) return;
+  const posts = composition.posts.map((post) => ({ ...post, images: [], video: null, videoToken: null }));
+  const isUnsaved = composition.isDirty || composition.$isSavingDraft.get();
+  const kept: KeptThread = { replyTo, replyRoot, posts, tries: composition.form.tries };
+  keepUnsent("thread", isUnsaved && posts.some(postHasContent) ? kept : null);
+}
