@@ -13,7 +13,7 @@ const MAX_MESSAGE_BYTES = 10_000;
 
 export interface ChatInputSendDetail {
   message: string;
-  /** To be called once the message is delivered: it empties the field. */
+  /** To be called once the message is delivered: it takes that out of the field. */
   onSuccess: () => void;
 }
 export interface ChatInputChangeDetail {
@@ -85,11 +85,20 @@ export class ChatInput extends Component {
 
   #handleSend(): void {
     if (this.disabled || this.loading || this.#isOverLimit() || !this.#hasContent()) return;
-    const detail: ChatInputSendDetail = {
-      message: this.messageText.trim(),
-      onSuccess: () => this.#field?.setText(""),
-    };
+    const message = this.messageText.trim();
+    const detail: ChatInputSendDetail = { message, onSuccess: () => this.#takeOut(message) };
     this.dispatchEvent(new CustomEvent("send", { detail }));
+  }
+
+  /** What was written since the message went out stays. */
+  #takeOut(message: string): void {
+    const field = this.#field;
+    if (!field?.text.includes(message)) return;
+    const hasFocus = field.contains(document.activeElement);
+    const rest = field.text.slice(field.text.indexOf(message) + message.length).trimStart();
+    const cursor = (field.getCursor() ?? 0) - (field.text.length - rest.length);
+    field.setText(rest);
+    if (rest && hasFocus) field.setCursor(cursor);
   }
 
   /** Where the keyboard is on the screen, its Enter key is the only way to a new line. */
@@ -149,7 +158,7 @@ export class ChatInput extends Component {
             type="button"
             class="icon-button chat-input-emoji-button"
             aria-label="Open emoji picker"
-            ?disabled=${disabled}
+            ?disabled=${disabled || loading}
             @click=${(event: { currentTarget: HTMLElement }) => this.#handleEmojiButtonClick(event.currentTarget)}
           >
             ${emojiIconTemplate()}
@@ -163,7 +172,7 @@ export class ChatInput extends Component {
           class="icon-button chat-input-send-button"
           aria-label="Send message"
           aria-busy=${String(loading)}
-          ?disabled=${disabled || isOverLimit || !this.#hasContent()}
+          ?disabled=${disabled || loading || isOverLimit || !this.#hasContent()}
           @mousedown=${(event: MouseEvent) => event.preventDefault()}
           @click=${() => this.#handleSend()}
         >

@@ -67,6 +67,7 @@ afterEach(async () => {
   await frames();
   document.body.replaceChildren();
   unsentTexts.clear();
+  sessionStorage.clear();
   showToast.mockClear();
   vi.restoreAllMocks();
 });
@@ -244,6 +245,10 @@ test("a message is sent once, and an answer chosen meanwhile stays", async () =>
   await userEvent.click(field());
   await userEvent.keyboard("Hello{Enter}{Enter}");
   await vi.waitFor(() => expect(sendMessage).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(document.querySelector("chat-input[loading]")).not.toBeNull());
+  // Otherwise the keyboard of a phone goes away after every message.
+  expect(document.activeElement).toBe(field().element());
+  await userEvent.keyboard(" Yes");
   expect(sendMessage.mock.lastCall?.[1]).toMatchObject({ text: "Hello", replyTo: null, embed: null });
   await userEvent.hover(page.getByText("Message 3"));
   await userEvent.click(button("Message actions").last());
@@ -252,11 +257,11 @@ test("a message is sent once, and an answer chosen meanwhile stays", async () =>
   sent.release(0, makeMessage(4, { text: "Hello" }));
   await vi.waitFor(() => expect(texts().at(-1)).toBe("Hello"));
   expect(document.querySelector(".staged-reply")?.textContent).toContain("Message 3");
-  await vi.waitFor(() => expect(field().element().textContent).toBe(""));
-  await userEvent.click(field());
-  await userEvent.keyboard("Yes{Enter}");
+  await vi.waitFor(() => expect(field().element().textContent).toBe("Yes"));
+  await vi.waitFor(() => expect(document.querySelector("chat-input[loading]")).toBeNull());
+  await userEvent.keyboard("!{Enter}");
   await vi.waitFor(() => expect(sendMessage).toHaveBeenCalledTimes(2));
-  expect(sendMessage.mock.lastCall?.[1]).toMatchObject({ replyTo: { messageId: "m3" } });
+  expect(sendMessage.mock.lastCall?.[1]).toMatchObject({ text: "Yes!", replyTo: { messageId: "m3" } });
 });
 
 test("whoever writes elsewhere when a message has been sent keeps the focus, and gets it back otherwise", async () => {
@@ -336,6 +341,8 @@ test("what was typed holds the tab, and is there again when the conversation is 
   leave();
   root.remove();
   expect(isPageHeld()).toBe(true);
+  // A phone has ended the whole client meanwhile.
+  unsentTexts.clear();
   await open({});
   await expect.element(field()).toHaveTextContent("Half a thought");
 });

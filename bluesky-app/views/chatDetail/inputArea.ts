@@ -58,7 +58,7 @@ function composerTemplate({
   }
   <chat-input
     ?has-embed=${stagedEmbed !== null}
-    ?disabled=${isSending || !conversation.messagePage}
+    ?disabled=${!conversation.messagePage}
     ?loading=${isSending}
     @send=${(event: CustomEvent<ChatInputSendDetail>) => composer.handleSendMessage(event.detail)}
     @input-change=${(event: CustomEvent<ChatInputChangeDetail>) => composer.handleComposerInput(event.detail)}

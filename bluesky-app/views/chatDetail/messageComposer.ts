@@ -133,10 +133,11 @@ export class MessageComposer {
     // A page of this conversation that is opened meanwhile must not offer it once more.
     unsentTexts.delete(this.#options.convoId);
     const reply = untrack(() => $stagedReply.get());
+    const embedUrl = this.#getStagedEmbed()?.url;
     const onArrived = () => {
-      // By now the user may be answering another message.
+      // By now the user may be writing the next message.
       if (untrack(() => $stagedReply.get()) === reply) $stagedReply.set(null);
-      $stagedRecordEmbed.set(null);
+      if (this.#getStagedEmbed()?.url === embedUrl) $stagedRecordEmbed.set(null);
       this.rejectedRecordLinks.clear();
       onSuccess();
       void this.#options.onSent();
@@ -144,7 +145,7 @@ export class MessageComposer {
     try {
       if (await this.#send(message, reply, onArrived)) onArrived();
     } catch (error) {
-      unsentTexts.set(this.#options.convoId, message);
+      if (!unsentTexts.get(this.#options.convoId)) unsentTexts.set(this.#options.convoId, message);
       console.error("Failed to send message", error);
       showToast(getSendFailureText(error), { style: "error" });
     } finally {
@@ -153,7 +154,7 @@ export class MessageComposer {
     }
   }
 
-  /** The field could not hold the focus while it was disabled. Whoever writes beside the conversation by now keeps it. */
+  /** The send button could not hold the focus while it was disabled. Whoever writes beside the conversation by now keeps it. */
   #takeFocusBack(): void {
     const { activeElement } = document;
     const isElsewhere = activeElement !== document.body && !this.#options.root.contains(activeElement);
