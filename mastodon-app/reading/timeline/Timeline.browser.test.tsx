@@ -380,6 +380,41 @@ it.each([
   await expect.poll(getShown).toHaveLength(1);
 });
 
+it("whoever turns the phone stays at the same post, also on the way back up", async () => {
+  const content = `<p>${"Low tide at noon, and the boats lie in the mud. ".repeat(8)}</p>`;
+  const posts = Array.from({ length: 60 }, (_, index) => createPost(`${index}`, { content }));
+  const fetchItems = listOnce(posts);
+  const turn = (width: number) =>
+    draw(
+      <div style={{ width: `${width}px`, height: "300px", display: "grid" }}>
+        <Timeline id="turned" fetchItems={fetchItems} />
+      </div>,
+    );
+  turn(300);
+  await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBe(60);
+  const column = find("#turned-page");
+  // As in browsers that hold no place by themselves
+  column.style.overflowAnchor = "none";
+  /** The uppermost post in view stays where it is while the rows around it are drawn. */
+  async function expectRest(change: () => void) {
+    const { top } = column.getBoundingClientRect();
+    const getPlace = (item?: Element) => Math.round((item?.getBoundingClientRect().top ?? 0) - top);
+    const isRead = (item: Element) => item.getBoundingClientRect().bottom > top + 20;
+    const read = [...column.querySelectorAll(".timeline-item")].find(isRead);
+    const place = getPlace(read);
+    change();
+    for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
+    expect(Math.abs(getPlace(read) - place)).toBeLessThan(3);
+  }
+  column.scrollTo(0, 6000);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expectRest(() => turn(900));
+  for (let step = 0; step < 8; step++) {
+    column.scrollBy(0, -200);
+    await expectRest(() => {});
+  }
+});
+
 it("a list that a block has emptied goes on with what others wrote", async () => {
   const account = { id: "r", acct: "rude", username: "rude", url: "https://one.example/@rude" };
   const flood = Array.from({ length: 80 }, (_, index) => createPost(`${index + 10}`, { account }));

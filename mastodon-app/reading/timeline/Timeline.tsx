@@ -32,6 +32,7 @@ import {
 } from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { ItemNavigation } from "./lateParts.ts";
+import { useHeldPlace } from "./scrollAnchor.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { noteRows, RowsContext, type RowsValue, type SeenRows } from "./TimelineRow.tsx";
 import { useScrollDirection } from "./useScrollDirection.ts";
@@ -317,6 +318,8 @@ export function Timeline(props: TimelineProps) {
     },
     kept?.scrollTop,
   );
+
+  useHeldPlace(container);
 
   const hasButton = hasNew && phase !== "loading";
   function showNewest() {

@@ -15,6 +15,7 @@ import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey, leaveOutPosts } from "./grouping.ts";
 import { ItemNavigation } from "./lateParts.ts";
+import { findAnchor, restoreAnchor, useHeldPlace } from "./scrollAnchor.ts";
 import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
@@ -28,11 +29,8 @@ import { TryAgain } from "../../core/kit/TryAgain.tsx";
 const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
 const REST_MS = 500;
-const EDGE_PX = 10;
 const SETTLING_MS = 3000;
 const SIGNS_OF_LIFE = ["wheel", "touchstart", "pointerdown", "keydown"];
-/** The posts of the list itself: those that they answer to or quote come later, and so can't hold the place. */
-const ENTRY_POSTS = "[data-state-post-id]:not(.compact-reply, .status-card, .status-card *)";
 
 export interface Timeline2Props extends Pick<WindowSource, "fetchItems" | "dedupeBoosts"> {
   title?: string;
@@ -51,26 +49,6 @@ export interface Timeline2Props extends Pick<WindowSource, "fetchItems" | "dedup
   filterContext?: FilterPlace;
   showFollowedTags?: boolean;
   showReplyParent?: boolean;
-}
-
-/** The topmost post that is really in view */
-function findAnchor(container: HTMLElement): ScrollAnchor | undefined {
-  const { top, bottom } = container.getBoundingClientRect();
-  for (const element of container.querySelectorAll<HTMLElement>(ENTRY_POSTS)) {
-    const box = element.getBoundingClientRect();
-    if (box.bottom > top + EDGE_PX && box.top < bottom - EDGE_PX) {
-      return { itemId: element.dataset.statePostId?.split(" ")[0] ?? "", offset: box.top - top };
-    }
-  }
-  return undefined;
-}
-
-/** Puts a post back to where it stood. */
-function restoreAnchor(container: HTMLElement, { itemId, offset }: ScrollAnchor): void {
-  const element = container.querySelector(`[data-state-post-id~="${CSS.escape(itemId)}"]`);
-  if (!element) return;
-  const moved = element.getBoundingClientRect().top - container.getBoundingClientRect().top - offset;
-  if (Math.abs(moved) > 1) container.scrollBy({ top: moved, behavior: "instant" });
 }
 
 /**
@@ -193,6 +171,8 @@ export function Timeline2(props: Timeline2Props) {
     }
     isFirstRun.current = false;
   }, [entries, showNewer, showOlder]);
+
+  useHeldPlace(container);
 
   // The place is written once the reader has come to rest.
   useEffect(() => {

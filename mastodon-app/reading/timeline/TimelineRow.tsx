@@ -1,9 +1,13 @@
 import { type ComponentChildren, createContext, type RefObject } from "preact";
-import { useContext, useEffect, useRef, useState } from "preact/hooks";
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { watchNearness } from "./nearness.ts";
+import { findAnchor, restoreAnchor } from "./scrollAnchor.ts";
+import type { ScrollAnchor } from "./storedWindow.ts";
 
 /** What is remembered of a row that has left the view */
 interface SeenRow {
+  /** Absent while the height is a guess */
+  width?: number;
   height: number;
   /** The stored posts that it shows, for those who tidy up */
   postKeys?: string;
@@ -33,8 +37,10 @@ function noteRow(row: HTMLElement, height: number, seen: SeenRows): void {
   const { row: key = "" } = row.dataset;
   const posts = row.querySelectorAll<HTMLElement>("[data-state-post-id], [data-state-post-ids]");
   const keys = [...posts].flatMap(({ dataset }) => [dataset.statePostId, dataset.statePostIds]);
-  // A row that was far away already shows none.
-  seen.set(key, { height, postKeys: keys.filter(Boolean).join(" ") || seen.get(key)?.postKeys });
+  const postKeys = keys.filter(Boolean).join(" ");
+  // A row that was far away already shows none, and has the height that it had then.
+  const known = postKeys ? { postKeys, width: row.offsetWidth } : seen.get(key);
+  seen.set(key, { ...known, height });
 }
 
 /** Remembers the rows that are drawn, so that the list can come back as it was. */
@@ -59,6 +65,7 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
   const [isFar, setFar] = useState(
     () => Boolean(rows?.opening && !rows.opening.has(rowKey)) && rows?.seen.has(rowKey),
   );
+  const held = useRef<ScrollAnchor>();
   const seen = isFar ? rows?.seen.get(rowKey) : undefined;
 
   useEffect(() => {
@@ -71,9 +78,20 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
       if (!isIntersecting && !isInUse(row)) {
         noteRow(row, height, rows.seen);
         setFar(true);
-      } else if (isIntersecting) setFar(false);
+      } else if (isIntersecting) {
+        // It gets another height, and what is being read stays where it is.
+        const { width: seenWidth = row.offsetWidth } = rows.seen.get(rowKey) ?? {};
+        if (!row.firstElementChild && seenWidth !== row.offsetWidth) held.current = findAnchor(root);
+        setFar(false);
+      }
     });
   }, []);
+
+  useLayoutEffect(() => {
+    const root = rows?.root.current;
+    if (root && held.current) restoreAnchor(root, held.current);
+    held.current = undefined;
+  }, [isFar]);
 
   return (
     <li
