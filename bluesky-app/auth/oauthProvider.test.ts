@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test("a page stays with its account when another tab switches, also after a reload, and signs out that one", async () => {
+test("a page stays with its account when another tab switches, lends it to tabs opened from it, and signs out that one", async () => {
   const dids = ["did:plc:ana", "did:plc:bo"];
   for (const did of dids) {
     const record = { did, accessToken: "a", refreshToken: "r", serviceEndpoint: "https://pds.example.com" };
@@ -23,18 +23,24 @@ test("a page stays with its account when another tab switches, also after a relo
   }
   store.setItem("oauth_accounts", JSON.stringify(dids.map((did) => ({ did }))));
   store.setItem("oauth_current_did", "did:plc:ana");
-  const openTab = (tabStore = new FakeStorage()) => {
+  const openTab = (tabStore = new FakeStorage(), page = new EventTarget()) => {
+    vi.stubGlobal("window", page);
     vi.stubGlobal("sessionStorage", tabStore);
     return new OAuthProvider({ identityResolver: { resolveEndpoint: async () => null } });
   };
 
   const tabStore = new FakeStorage();
-  const tab = openTab(tabStore);
+  const page = new EventTarget();
+  const tab = openTab(tabStore, page);
   expect((await tab.getSession())?.did).toBe("did:plc:ana");
   await openTab().switchToAccount("did:plc:bo");
   expect((await tab.getSession())?.did).toBe("did:plc:ana");
   expect((await tab.getSession("did:plc:bo"))?.did).toBe("did:plc:bo");
   expect((await openTab(tabStore).getSession())?.did).toBe("did:plc:ana");
+  page.dispatchEvent(new Event("click"));
+  expect((await openTab().getSession())?.did).toBe("did:plc:bo");
+  page.dispatchEvent(new Event("auxclick"));
+  expect((await openTab().getSession())?.did).toBe("did:plc:ana");
 
   await tab.logout();
   expect(await tab.getSession()).toBeNull();

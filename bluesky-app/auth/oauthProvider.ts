@@ -10,6 +10,7 @@ import {
 import { isDev, loadModule, loadOnce } from "../utils.ts";
 import { AuthError, InvalidUsernameError } from "./errors.ts";
 import { leaveTo } from "./leavePage.ts";
+import { lendAccount } from "./lendAccount.ts";
 import type { AccountEntry, AuthProvider, LoginArgs } from "./provider.ts";
 
 /** Signing in at the account's own authorization server. Any number of accounts. */
@@ -35,7 +36,10 @@ export class OAuthProvider implements AuthProvider {
 
   async getSession(did?: string | null): Promise<Session | null> {
     const session = await (await this.getClient()).getSession(did ?? this.#pageDid);
-    if (!did) this.#pageDid ??= session?.did;
+    if (!did && session && !this.#pageDid) {
+      this.#pageDid = session.did;
+      lendAccount(session.did);
+    }
     return session;
   }
 

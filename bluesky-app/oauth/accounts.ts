@@ -1,6 +1,9 @@
 const ACCOUNTS_KEY = "oauth_accounts";
 const CURRENT_DID_KEY = "oauth_current_did";
 const LEGACY_SESSION_KEY = "oauth_session";
+const OPENER_KEY = "oauth_opener";
+/** From the press on a link, or on the browser's menu for it, to the new tab. */
+const OPENER_AGE_MS = 10_000;
 
 /** An account that has signed in on this device, in the order in which they first did. */
 export interface StoredAccount {
@@ -44,13 +47,30 @@ export function getCurrentDid(): string | null {
 
 /** For this tab, and for those that are opened from now on. */
 export function setCurrentDid(did: string): void {
+  localStorage.removeItem(OPENER_KEY);
   localStorage.setItem(CURRENT_DID_KEY, did);
   sessionStorage.setItem(CURRENT_DID_KEY, did);
 }
 
-/** From now on a reload leaves the tab with its account, whatever another tab chooses. */
+/** For a tab that is being opened from this one: browsers give it nothing of the session storage. */
+export function noteOpener(did: string): void {
+  localStorage.setItem(OPENER_KEY, `${Date.now()} ${did}`);
+}
+
+/** Judged by when this page began, so that it makes no difference how long the page takes to load. */
+function readOpener(): string | null {
+  const [atMs, did = ""] = (localStorage.getItem(OPENER_KEY) ?? "").split(" ");
+  const isFresh = performance.timeOrigin - Number(atMs) < OPENER_AGE_MS;
+  return isFresh && localStorage.getItem(getSessionKey(did)) !== null ? did : null;
+}
+
+/**
+ * From now on a reload leaves the tab with its account, whatever another tab chooses. A new tab that was opened from a
+ * page goes on as that page's account.
+ */
 export function keepCurrentDid(): void {
-  const did = getCurrentDid();
+  const isNewTab = sessionStorage.getItem(CURRENT_DID_KEY) === null;
+  const did = (isNewTab ? readOpener() : null) ?? getCurrentDid();
   if (did) sessionStorage.setItem(CURRENT_DID_KEY, did);
 }
 
