@@ -32,9 +32,12 @@ const feature = (kind: string, members: object) => ({ $type: `app.bsky.richtext.
 test.each([
   [
     [feature("link", { uri: "https://example.com/x" })],
-    '<a dir="auto" href="https://example.com/x">text</a>',
+    '<a dir="auto" target="_blank" rel="noopener noreferrer" href="https://example.com/x">text</a>',
   ],
-  [[feature("link", { uri: "javascript:alert(1)" })], '<a dir="auto" href="">text</a>'],
+  [
+    [feature("link", { uri: "javascript:alert(1)" })],
+    '<a dir="auto" target="_blank" rel="noopener noreferrer" href="">text</a>',
+  ],
   [[feature("tag", { tag: "a b" })], '<a href="/hashtag/a%20b">text</a>'],
   [
     [feature("mention", { did: "did:plc:a" }), feature("link", { uri: "https://example.com" })],

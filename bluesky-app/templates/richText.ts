@@ -35,7 +35,9 @@ function facetTemplate(facet: Facet, text: string, truncateUrls: boolean): unkno
   }
   switch (feature.$type) {
     case "app.bsky.richtext.facet#link":
-      return html`<a href=${sanitizeUri(feature.uri)} dir="auto">${truncateUrls ? truncateUrl(text) : text}</a>`;
+      return html`<a href=${sanitizeUri(feature.uri)} target="_blank" rel="noopener noreferrer" dir="auto"
+        >${truncateUrls ? truncateUrl(text) : text}</a
+      >`;
     case "app.bsky.richtext.facet#tag":
       return html`<a href=${linkToHashtag(feature.tag)}>${text}</a>`;
     case "app.bsky.richtext.facet#mention":
