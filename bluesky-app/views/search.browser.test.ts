@@ -75,6 +75,15 @@ test("a page that was left with another query shows what is asked for by now", a
   expect(root.querySelector("input")?.value).toBe("cats");
 });
 
+test("one goes on typing after the blank at the end of what an address brings", async () => {
+  const searchProfiles = vi.fn(async (_query: string) => ({ actors: [], cursor: null }));
+  await openSearch("from:@ann.example ", { api: makeApi({ searchProfiles }) });
+  await userEvent.type(field, "bread{Enter}");
+  await vi.waitFor(() => expect(searchProfiles).toHaveBeenCalledTimes(2));
+  const queries = searchProfiles.mock.calls.map(([query]) => query);
+  expect(queries).toEqual(["from:@ann.example", "from:@ann.example bread"]);
+});
+
 test("a further page that fails can be tried again, and costs nothing of what was found", async () => {
   const searchProfiles = vi.fn(async (query: string, { cursor }: { cursor: string }) => {
     if (cursor) throw new TypeError("offline");

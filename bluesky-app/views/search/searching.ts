@@ -12,7 +12,8 @@ const lastSearchers = new WeakMap<DataLayer, Searching>();
 
 const readAddress = () => {
   const parameters = new URLSearchParams(window.location.search);
-  return { query: (parameters.get("q") ?? "").trim(), tabName: parameters.get("tab") };
+  const text = parameters.get("q") ?? "";
+  return { text, query: text.trim(), tabName: parameters.get("tab") };
 };
 
 function setAddressQuery(query: string): void {
@@ -40,8 +41,9 @@ export class Searching extends ReactiveStore {
     super("searchView");
     this.#dataLayer = dataLayer;
     this.#isAuthenticated = isAuthenticated;
-    const { query } = readAddress();
-    this.$inputValue = new Signal.State(query);
+    const { text, query } = readAddress();
+    // With the blank at its end, after which one goes on typing.
+    this.$inputValue = new Signal.State(text);
     this.$committedQuery = new Signal.State(query);
   }
 
@@ -60,10 +62,10 @@ export class Searching extends ReactiveStore {
   // Loading
 
   loadPageData(): void {
-    const { query, tabName } = readAddress();
+    const { text, query, tabName } = readAddress();
     if (tabName) this.$activeTab.set(readTab(tabName));
     if (query) {
-      this.$inputValue.set(query);
+      this.$inputValue.set(text);
       this.$showTypeahead.set(false);
       this.$committedQuery.set(query);
       this.#forgetTabs();
