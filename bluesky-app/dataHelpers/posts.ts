@@ -59,6 +59,11 @@ export function isBlockedByViewer(item: BlockedPost | BlockedQuote): boolean {
   return Boolean(item.author?.viewer?.blocking);
 }
 
+/** As people write it; the tag of a share brings its own sign. */
+export function formatTag(tag: string): string {
+  return tag.startsWith("$") ? tag : `#${tag}`;
+}
+
 export function isMutedPost(post: Post): boolean {
   if (isEmptyPost(post)) return false;
   return Boolean(post.author?.viewer?.muted || post.viewer?.hasMutedWord);

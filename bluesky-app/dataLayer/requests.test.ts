@@ -184,7 +184,9 @@ describe("feeds", () => {
 
   it("fetches what the hashtag's replies answer to", async () => {
     const getPosts = vi.fn(async () => [makePost("b/1")]);
-    const searchPosts = async () => ({ posts: [makePost("a/1", { parent: "b/1" }), makePost("a/2")] });
+    const searchPosts = vi.fn(async (_query: string) => ({
+      posts: [makePost("a/1", { parent: "b/1" }), makePost("a/2")],
+    }));
     const requests = setUpRequests({ api: { searchPosts, getPosts } });
     await requests.loadHashtagFeed("cats", "top");
     expect(getPosts).toHaveBeenCalledExactlyOnceWith([postUri("b/1")], expect.anything());
@@ -193,6 +195,8 @@ describe("feeds", () => {
     getPosts.mockImplementation(refuse(431, "x"));
     await requests.loadHashtagFeed("cats", "latest");
     expect(requests.dataStore.$hashtagFeeds.get("cats-latest")?.posts).toHaveLength(2);
+    await requests.loadHashtagFeed("$AAPL", "top");
+    expect(searchPosts.mock.calls.map(([query]) => query)).toEqual(["#cats", "#cats", "$AAPL"]);
   });
 });
 

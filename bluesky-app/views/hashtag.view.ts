@@ -1,6 +1,7 @@
 import { html, render } from "lit-html";
 import "../components/tab-bar.ts";
 import { HASHTAG_FEED_PAGE_SIZE } from "../config.ts";
+import { formatTag } from "../dataHelpers.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
@@ -24,6 +25,7 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
   await auth.requireAuth();
   const { derived, requests } = dataLayer;
   const hashtag = params.tag ?? "";
+  const title = formatTag(hashtag);
   const state = new HashtagState("hashtagView");
   const feedScrollState = new TabOffsets<Sort>();
   const keyOf = (sort: Sort) => `${hashtag}-${sort}`;
@@ -44,15 +46,15 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
     await feedScrollState.restore(sort);
     if (!untrack(() => derived.$hydratedHashtagFeeds.get(keyOf(sort)))) await loadPage(sort);
   }
-  const logFailure = (error: unknown) => console.error(`Error loading #${hashtag}`, error);
+  const logFailure = (error: unknown) => console.error(`Error loading ${title}`, error);
 
-  bindPageTitle(root, () => `#${hashtag}`);
+  bindPageTitle(root, () => title);
   pageEffect(root, () => {
     const currentSort = state.$currentSort.get();
     render(
       html`<div id="hashtag-view">
         ${headerTemplate({
-          title: `#${hashtag}`,
+          title,
           bottomItemTemplate: () => html`<tab-bar
             full-width
             .tabs=${TABS}

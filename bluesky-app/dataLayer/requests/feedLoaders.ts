@@ -1,6 +1,6 @@
 import { isPassing } from "../../api.ts";
 import { FOLLOWING_FEED_URI } from "../../config.ts";
-import { getLocalRefsFromDraft, getPostsFromFeed } from "../../dataHelpers.ts";
+import { formatTag, getLocalRefsFromDraft, getPostsFromFeed } from "../../dataHelpers.ts";
 import type { PinnedItem, SavedFeed } from "../../wire.ts";
 import { readCollectionCursor, writePageToCollection } from "./collections.ts";
 import type { PostLoaderDeps } from "./deps.ts";
@@ -116,7 +116,7 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
     const key = `${hashtag}-${sort}`;
     const cursor = reload ? "" : readCollectionCursor(dataStore.$hashtagFeeds, key);
     const labelers = await requireLabelers();
-    const page = await api.searchPosts(`#${hashtag}`, { sort, limit, cursor, labelers });
+    const page = await api.searchPosts(formatTag(hashtag), { sort, limit, cursor, labelers });
     await _storePostsWithParents(page.posts, labelers);
     writePageToCollection(dataStore.$hashtagFeeds, "posts", page, {
       key,
