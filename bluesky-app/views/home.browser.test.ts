@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { SignedOutError } from "../api.ts";
 import { createRefusal, makePost } from "../dataLayer/requests/fixture.ts";
 import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
@@ -93,6 +93,27 @@ it("leaves a long list of one's own posts whole", async () => {
   screen = await openScreen(homeView, { context: { dataLayer } });
   await frames(3);
   expect(dataLayer.dataStore.$feeds.get("following")?.feed).toHaveLength(62);
+});
+
+it("opens the composer each time that an address asks for a new post", async () => {
+  const address = window.location.href;
+  onTestFinished(() => window.history.replaceState(null, "", address));
+  window.history.replaceState(null, "", "/intent/compose?text=Sign");
+  const composePost = vi.fn(async (_options: object) => {});
+  screen = await openScreen(homeView, {
+    api: {
+      getSession: async () => makeAccount("me"),
+      getProfile: async () => makeAccount("me"),
+      getFollowingFeed: async () => ({ feed: [], cursor: null }),
+    },
+    context: { postComposerService: { composePost } },
+    router: { go: async () => {}, currentPath: "/" },
+  });
+  await vi.waitFor(() => expect(composePost).toHaveBeenCalledOnce());
+  screen.hide();
+  screen.show();
+  await vi.waitFor(() => expect(composePost).toHaveBeenCalledTimes(2));
+  expect(composePost).toHaveBeenLastCalledWith(expect.objectContaining({ text: "Sign" }));
 });
 
 it("offers a look at the maker of a feed that fails", async () => {

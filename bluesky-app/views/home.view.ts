@@ -66,15 +66,16 @@ export async function homeView({ root, layout, router, context }: ScreenCall): P
     seenPosts?.connect();
     void tabs.handlePageShow(detail);
     loadPageData(context).catch((error: unknown) => console.error("Error loading the home screen:", error));
+    if (detail.action === "restore") return;
+    composeOnArrival(context, router, presence).catch((error: unknown) =>
+      console.error("Could not open the composer", error),
+    );
   });
   onPageHide(root, () => {
     tabs.handlePageHide();
     seenPosts?.disconnect();
     drawnFeeds.cancel();
   });
-  composeOnArrival(context, router, presence).catch((error: unknown) =>
-    console.error("Could not open the composer", error),
-  );
 }
 
 function selectFirstFeed({ dataLayer, isAuthenticated }: ViewContext): void {
