@@ -47,7 +47,7 @@ test("callers at one time share a lookup, and later ones need none", async () =>
     DID,
     DID,
   ]);
-  expect(await resolver.resolveHandle(HANDLE)).toBe(DID);
+  expect(await resolver.resolveHandle(`@${HANDLE}`)).toBe(DID);
   expect(sent).toHaveLength(1);
 });
 

@@ -37,7 +37,9 @@ export class IdentityResolver {
     this.#endpointTtlMs = endpointTtlMs;
   }
 
-  async resolveHandle(handle: string): Promise<string | null> {
+  /** The name may begin with "@", as people write it. */
+  async resolveHandle(name: string): Promise<string | null> {
+    const handle = name.replace(/^@/, "");
     const known = this.#handleToDidMap.get(handle);
     if (known) return known;
     if (this.#isKnownMissing(handle)) return null;
