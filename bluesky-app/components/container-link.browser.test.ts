@@ -54,6 +54,14 @@ test("Enter opens what has the focus, and nothing else", async () => {
   expect(window.location.hash).toBe("#inner");
 });
 
+test("another site opens beside the client", () => {
+  const open = vi.spyOn(window, "open").mockReturnValue(null);
+  query("container-link").setAttribute("href", "https://example.com/post");
+  query("p").click();
+  expect(open).toHaveBeenCalledExactlyOnceWith("https://example.com/post", "_blank", "noopener");
+  expect(go).not.toHaveBeenCalled();
+});
+
 test("without an address a click is left alone", () => {
   query("container-link").removeAttribute("href");
   const click = new MouseEvent("click", { bubbles: true, cancelable: true });

@@ -3,7 +3,10 @@ import { Component } from "./component.ts";
 const INTERACTIVE =
   'a, button, input, textarea, select, [role="button"], [role="link"], [contenteditable]:not([contenteditable="false"])';
 
-/** A whole block that opens one address, while the links and buttons inside it keep working on their own. */
+/**
+ * A whole block that opens one address, while the links and buttons inside it keep working on their own. Another site
+ * opens in a new tab.
+ */
 export class ContainerLink extends Component {
   #isBuilt = false;
 
@@ -47,7 +50,8 @@ export class ContainerLink extends Component {
     if (!path) return;
     event.preventDefault();
     event.stopPropagation();
-    void window.router.go(path);
+    if (URL.canParse(path)) window.open(path, "_blank", "noopener");
+    else void window.router.go(path);
   }
 }
 ContainerLink.register();

@@ -3,7 +3,7 @@ import "../../components/container-link.ts";
 import { getDisplayName, isEmptyPost, parseUri } from "../../dataHelpers.ts";
 import type { HydratedNotification } from "../../dataLayer/derived.ts";
 import { profileListModal } from "../../modals/profileListModal.ts";
-import { linkToPost, linkToProfile, linkToProfileByDid } from "../../navigation.ts";
+import { getPermalinkOrigin, linkToPost, linkToProfile, linkToProfileByDid } from "../../navigation.ts";
 import { avatarTemplate } from "../../templates/avatar.ts";
 import { automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../../templates/badges.ts";
 import type { ProfileActions } from "../../templates/collaborators.ts";
@@ -47,13 +47,13 @@ const filledUserPlus = () => userPlusIconTemplate({ filled: true });
 
 const getPostHref = (post: Post | null | undefined) => (post && !isEmptyPost(post) ? linkToPost(post) : null);
 const getSubjectPostHref = ({ notifications: [first] }: NotificationGroup) => getPostHref(first.subject);
-/** Below the profile of the record's owner. */
+/** The record's key stands below the address that its owner's records of that kind have. */
 const getSubjectRecordHref =
-  (folder: string) =>
+  (getFolder: (ownerDid: string) => string) =>
   ({ subject }: NotificationGroup) => {
     if (typeof subject !== "string") return null;
     const { repo = "", rkey = "" } = parseUri(subject);
-    return `${linkToProfileByDid(repo)}/${folder}/${encodeURIComponent(rkey)}`;
+    return `${getFolder(repo)}/${encodeURIComponent(rkey)}`;
   };
 
 const onPost = { getHref: getSubjectPostHref, hasPreview: true };
@@ -82,14 +82,14 @@ const GROUPED_ROWS: Readonly<Record<string, GroupedRow>> = {
     ...liked,
     sentence: () => "liked your custom feed",
     sheetTitle: "Liked your custom feed",
-    getHref: getSubjectRecordHref("feed"),
+    getHref: getSubjectRecordHref((did) => `${linkToProfileByDid(did)}/feed`),
   },
   "starterpack-joined": {
     icon: () => userIconTemplate({ filled: true }),
     look: "follow",
     sentence: () => "signed up with your starter pack",
     sheetTitle: "Joined via your starter pack",
-    getHref: getSubjectRecordHref("starter-pack"),
+    getHref: getSubjectRecordHref((did) => `${getPermalinkOrigin()}/starter-pack/${did}`),
   },
   verified: {
     icon: verifiedCheckIconTemplate,
