@@ -310,6 +310,15 @@ test("redirects keep the query and the history entry; the first matching route w
   ]);
 });
 
+test("a page that has changed its own address is shown again under the old one", async () => {
+  await startAt("/page/find?q=fog");
+  window.history.replaceState(null, "", "/page/find?q=sea");
+  await router.go("/page/find?q=fog");
+  expect([window.location.search, since().at(-2)]).toEqual(["?q=fog", "find advance 0"]);
+  await router.go("/page/find?q=fog");
+  expect(since()).toEqual([]);
+});
+
 test("an address without a route shows the not-found screen; a bare page hides the layout", async () => {
   router.setNotFoundView(() => ({ root }: { root: HTMLElement }) => {
     root.id = "not-found";

@@ -62,6 +62,13 @@ const reportFailedLoad = (error: unknown) => console.error("[router] could not s
 
 const getPathname = (path: string) => path.split(/[?#]/, 1)[0] ?? "";
 
+/** A page may have changed its own address, as a search does with what is typed there. */
+function isInAddressBar(path: string): boolean {
+  const { pathname, search } = window.location;
+  const target = new URL(path, window.location.href);
+  return target.pathname + target.search === pathname + search;
+}
+
 /** What stands in place of a page that could not be loaded. */
 interface Failure {
   path: string;
@@ -213,7 +220,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
       openInNewTab(path);
       return;
     }
-    if (path === this.currentPath) {
+    if (path === this.currentPath && isInAddressBar(path)) {
       // The link of a page that could not be loaded tries again.
       if (this.currentPage?.dataset.pageFailed !== undefined) await this.load(path);
       return;
