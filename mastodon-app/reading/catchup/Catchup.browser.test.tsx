@@ -77,3 +77,10 @@ it.each<[string, Preferences, object, FilterDecision | undefined, boolean]>([
   draw(<CatchupPostPeek post={createPost("ann", { mediaAttachments, ...more })} filterInfo={filterInfo} />);
   expect(Boolean(document.querySelector(".post-peek img"))).toBe(isShown);
 });
+
+it("the lines of a post stand apart in its one line", () => {
+  const content = "<p>Bread<br>Butter</p><ul><li>Jam</li><li>Honey</li></ul>";
+  draw(<CatchupPostPeek post={createPost("ann", { content })} />);
+  const words = document.querySelector(".post-peek-content")?.textContent?.trim().split(/\s+/);
+  expect(words).toEqual(["Bread", "Butter", "Jam", "Honey"]);
+});

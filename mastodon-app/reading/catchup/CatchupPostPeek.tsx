@@ -13,6 +13,8 @@ import { getMediaPreference } from "../media/getMediaPreference.ts";
 import type { Attachment } from "../media/mediaKind.ts";
 
 const SIZE_PX = 48;
+/** Whatever begins a new line in a post; here all stands in one. */
+const LINES = "p, div, blockquote, li, pre, h1, h2, h3, h4, h5, h6, br";
 const HIDDEN_MARKS: Record<string, string> = { image: "🖼", gifv: "🎞️", video: "📹", audio: "🎵" };
 
 /** How long a wide picture takes to pass through its small frame */
@@ -26,6 +28,7 @@ function readContent(html: string, emojis: readonly EmojiPicture[]): string {
   for (const link of nodes.querySelectorAll("a")) link.replaceWith(...link.childNodes);
   for (const image of nodes.querySelectorAll("img")) image.remove();
   for (const part of nodes.querySelectorAll(".quote-inline, .invisible")) part.remove();
+  for (const line of nodes.querySelectorAll(LINES)) line.after(" ");
   emojifyNodes(nodes, emojis);
   const holder = document.implementation.createHTMLDocument("").body;
   holder.append(nodes);
@@ -103,7 +106,7 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
         )}
         {showsText && (
           <>
-            {threadTag} {content && <Content html={content} emojis={emojis} />}
+            {threadTag} {content && <Content html={content} emojis={emojis} />}{" "}
             {quoted?.content && (
               <q>
                 <Content html={quoted.content} emojis={emojis} />
