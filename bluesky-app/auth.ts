@@ -133,7 +133,11 @@ export class Auth {
 
   async requireAuth(): Promise<AuthSession> {
     const session = await this.getSession();
-    if (!session) return redirectTo(linkToLogin());
+    if (!session) {
+      // The history entry keeps its state: by that, "Back" on the sign-in screen finds the page before this one.
+      window.history.replaceState(window.history.state, "", linkToLogin());
+      return reloadPage();
+    }
     // Somebody has signed in in another tab, and this page is a visitor's.
     return (await this.#sessionAtStart) ? session : reloadPage();
   }

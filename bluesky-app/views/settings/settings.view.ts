@@ -76,6 +76,8 @@ export async function settingsView({ root, layout, context }: ScreenCall): Promi
     }
     await auth.logout();
     forgetUnsentOf(did);
+    // "Back" on the sign-in screen must not lead to pages that ask for a sign-in again.
+    window.history.replaceState(null, "");
     await reloadPage();
   }
 
