@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { isDesktopShell } from "../services/desktop/desktopBridge.ts";
 import { isMobileDevice } from "../services/util/device.ts";
 import { isPageEnlarged } from "../services/util/viewport.ts";
 import { type ScreenSize, ScreenSizeContext } from "./contexts/ScreenSizeContext.ts";
@@ -19,14 +18,13 @@ function measureScreen(): ScreenSize {
 }
 
 /**
- * In the desktop shell the layout follows the window, and on phones and tablets, which are turned and folded and show two
- * apps side by side. Elsewhere it is measured once.
+ * The layout follows the window: phones and tablets are turned and folded and show two apps side by side, and elsewhere
+ * windows are narrowed, or pages magnified, until a sidebar would leave no room beside it.
  */
 export function ScreenSizeProvider({ children }: { children: ReactNode }) {
   const [screenSize, setScreenSize] = useState(measureScreen);
 
   useEffect(() => {
-    if (!isDesktopShell() && !isMobileDevice()) return;
     function handleResize() {
       if (isPageEnlarged()) return;
       const next = measureScreen();

@@ -22,9 +22,9 @@ afterEach(() => {
 const PHONE = "Mozilla/5.0 (Linux; Android 15) Mobile";
 
 test.each([
-  { width: 768, screenWidth: 1920, userAgent: "", size: [true, false] },
+  { width: 768, screenWidth: 1920, userAgent: "", size: [true, false], resized: [false, false] },
   { width: 769, screenWidth: 1920, userAgent: "", size: [false, false] },
-  { width: 1280, screenWidth: 1920, userAgent: "", size: [false, true] },
+  { width: 1280, screenWidth: 1920, userAgent: "", size: [false, true], resized: [true, false] },
   { width: 900, screenWidth: 400, userAgent: PHONE, size: [true, false] },
   { width: 1300, screenWidth: 800, userAgent: PHONE, size: [false, true], resized: [true, false] },
 ])(
