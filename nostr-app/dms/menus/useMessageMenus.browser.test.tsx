@@ -37,9 +37,7 @@ test("the menu of a message comes by the keys too, and leaves an enlarged pictur
 });
 
 test("the browser's menu for a picture doesn't end a long press on it", async () => {
-  vi.spyOn(window, "matchMedia").mockReturnValue(
-    Object.assign(new EventTarget(), { matches: false }) as MediaQueryList,
-  );
+  vi.spyOn(window, "matchMedia").mockReturnValue(window.matchMedia("not all"));
   const { getByRole, getByText } = await render(<Message />);
   const target = getByText("And soup.").element();
   const openBrowserMenu = () =>
