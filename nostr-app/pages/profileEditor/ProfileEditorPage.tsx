@@ -4,6 +4,7 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { useUnsavedForm } from "../../providers/hooks/useUnsavedForm.ts";
 import { showFailure } from "../../providers/showFailure.ts";
 import { type Profile, parseProfile } from "../../services/events/profile.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
@@ -14,9 +15,8 @@ import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { useIsOnTop, useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
+import { UnsavedNotice } from "../../ui/UnsavedNotice.tsx";
 import { useEditorOwner } from "../emoji/useEditorOwner.ts";
-import { UnsavedNotice } from "../unsavedForm/UnsavedNotice.tsx";
-import { useUnsavedForm } from "../unsavedForm/useUnsavedForm.ts";
 import { type PictureField, ProfilePictures } from "./ProfilePictures.tsx";
 import {
   applyProfileEdits,

@@ -4,8 +4,10 @@ import { type FormEvent, useId, useState } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { useUnsavedForm } from "../../../providers/hooks/useUnsavedForm.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
 import { createRelayReviewDraftEvent } from "../../../services/events/actionDrafts.ts";
+import { isObject } from "../../../services/settings/formats.ts";
 import { runOnce } from "../../../services/util/singleRuns.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Textarea } from "../../../ui/controls/TextFields.tsx";
@@ -17,13 +19,20 @@ interface RelayReviewEditorProps {
   onPublished: (review: NostrEvent) => void;
 }
 
+const NO_REVIEW = { text: "", stars: 0 };
+
+function readReview(kept: unknown): typeof NO_REVIEW | undefined {
+  if (!isObject(kept) || typeof kept.text !== "string" || typeof kept.stars !== "number") return undefined;
+  return { text: kept.text, stars: kept.stars };
+}
+
 /** A text and one to five stars. Both stay until they are published. */
 export function RelayReviewEditor({ relayUrl, onPublished }: RelayReviewEditorProps) {
   const t = useMessages();
-  const { publish } = useNostr();
-  const [text, setText] = useState("");
-  const [stars, setStars] = useState(0);
+  const { pubkey, publish } = useNostr();
   const name = `review ${relayUrl}`;
+  const { form, change, settle } = useUnsavedForm(`${name} ${pubkey}`, readReview, () => NO_REVIEW);
+  const { text, stars } = form;
   const isSending = useIsRunning(name);
   const canSubmit = stars > 0 && text.trim() !== "";
   const placeholder = t("Write a review and pick a star rating");
@@ -33,7 +42,9 @@ export function RelayReviewEditor({ relayUrl, onPublished }: RelayReviewEditorPr
     if (!canSubmit) return;
     void runOnce(name, async () => {
       try {
-        onPublished(await publish(createRelayReviewDraftEvent(relayUrl, text, stars)));
+        const review = await publish(createRelayReviewDraftEvent(relayUrl, text, stars));
+        settle(NO_REVIEW);
+        onPublished(review);
       } catch (error) {
         showFailure(t("Failed to review"), error);
       }
@@ -47,10 +58,14 @@ export function RelayReviewEditor({ relayUrl, onPublished }: RelayReviewEditorPr
         dir="auto"
         placeholder={placeholder}
         aria-label={placeholder}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => change((review) => ({ ...review, text: target.value }))}
       />
       <div className="relay-review-editor-actions">
-        <StarChoice label={placeholder} stars={stars} onChange={setStars} />
+        <StarChoice
+          label={placeholder}
+          stars={stars}
+          onChange={(chosen) => change((review) => ({ ...review, stars: chosen }))}
+        />
         <Button
           type="submit"
           variant={canSubmit ? "default" : "secondary"}

@@ -4,7 +4,7 @@ import { tabStore } from "../../services/settings/tabStore.ts";
 
 /**
  * What is typed into a form. It waits in the tab until it is saved or discarded, also when the page closes or the phone
- * puts it away: `isFromBefore` says that the form began with it, which `UnsavedNotice` tells the user.
+ * puts it away. `isFromBefore` says that the form began with it: where that can be overlooked, `UnsavedNotice` tells.
  */
 export function useUnsavedForm<T>(name: string, read: (kept: unknown) => T | undefined, begin: () => T) {
   const [key] = useState(`unsaved ${name}`);

@@ -1,5 +1,5 @@
-import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { Button } from "../../ui/controls/Button.tsx";
+import { useMessages } from "../providers/hooks/useMessages.ts";
+import { Button } from "./controls/Button.tsx";
 import "./UnsavedNotice.css";
 
 /** Stands above a form that begins with what was typed into it earlier. */
