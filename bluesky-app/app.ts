@@ -107,13 +107,15 @@ function preloadNotifications(context: ViewContext, router: Router): void {
 }
 
 /** What was muted, hidden or pinned elsewhere holds here once somebody comes back to this page. */
-function followPreferences({ requests }: DataLayer, preferences: PreferencesProvider): void {
-  const readPinned = () => JSON.stringify(preferences.$preferences.get()?.getPinnedFeeds());
+function followPreferences({ derived, requests }: DataLayer, preferences: PreferencesProvider): void {
   const takeOver = async () => {
-    const before = readPinned();
     await preferences.changePreferences((current) => current, { subject: "newer preferences" });
-    // The home tabs need more of a feed than the preferences say.
-    if (before && readPinned() !== before) await requests.loadPinnedItems();
+    // The home tabs need more of a feed than the preferences say, which any change here may have renewed before.
+    const pinned = preferences.$preferences.get()?.getPinnedFeeds() ?? [];
+    const tabs = derived.$hydratedPinnedItems.get();
+    const areSame =
+      pinned.length === tabs?.length && pinned.every(({ value }, at) => value === tabs[at]?.uri);
+    if (tabs && !areSame) await requests.loadPinnedItems();
   };
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState !== "visible") return;

@@ -27,6 +27,13 @@ test("a feed that is found and pinned becomes a home tab, moves and goes again",
       return tabs.at(-1);
     })
     .toBe("Small Hours");
+  // Whatever is changed there brings the newer preferences as well.
+  await otherDevice.getByRole("link", { name: "Search", exact: true }).first().click();
+  const isSaved = otherDevice.waitForResponse(/putPreferences/);
+  await shown(otherDevice).getByRole("searchbox").fill("lighthouse");
+  await otherDevice.keyboard.press("Enter");
+  await isSaved;
+  await otherDevice.getByRole("link", { name: "Home", exact: true }).first().click();
   await otherDevice.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
   await otherDevice.getByRole("tab", { name: "Small Hours" }).waitFor();
 
