@@ -6,6 +6,7 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { MAKER_BLOSSOM_SERVER_URL } from "../../services/constants/urls.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
+import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { encryptFile } from "../content/fileCipher.ts";
 import { probeMediaInfo } from "./probeMediaInfo.ts";
 
@@ -112,14 +113,18 @@ export function useAttachments(conversation: string) {
     if (found) {
       leftBehind.delete(conversation);
       setAttachments(found);
-      start(found.filter(({ uploaded }) => !uploaded));
+      // The page is drawn first. By then some may have been taken out.
+      runWhenIdle(() => {
+        const isWanted = ({ id }: DmAttachment) => getAttachments().some((entry) => entry.id === id);
+        if (isShown()) start(found.filter((entry) => !entry.uploaded && isWanted(entry)));
+      });
     }
     return () => {
       const left = getAttachments();
       for (const { cancel } of left) cancel();
       if (left.length > 0) leftBehind.set(conversation, left);
     };
-  }, [conversation, start, getAttachments]);
+  }, [conversation, start, getAttachments, isShown]);
 
   return {
     attachments,
