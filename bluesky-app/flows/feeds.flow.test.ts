@@ -30,7 +30,7 @@ test("a feed that is found and pinned becomes a home tab, moves and goes again",
   // Whatever is changed there brings the newer preferences as well.
   await otherDevice.getByRole("link", { name: "Search", exact: true }).first().click();
   const isSaved = otherDevice.waitForResponse(/putPreferences/);
-  await shown(otherDevice).getByRole("searchbox").fill("lighthouse");
+  await shown(otherDevice).getByRole("searchbox").fill(`hours ${Date.now()}`);
   await otherDevice.keyboard.press("Enter");
   await isSaved;
   await otherDevice.getByRole("link", { name: "Home", exact: true }).first().click();
