@@ -98,6 +98,9 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
   const [columnFilters, setColumnFilters] = useState(COLUMN_FILTERS);
   const filters = isColumn ? columnFilters : readFilters(search);
   const key = JSON.stringify(filters);
+  // On the own server its people are known by their bare name.
+  const mention =
+    account && (instance === clientApi().instance ? account.acct : getHandle(account, instance));
   const { tags, hasMonths } = useAccountFacts(id, instance);
   const { settings } = useSnapshot(states);
   const fetchItems = useMemo(() => createAccountPosts({ id, instance, filters, isColumn }), [key]);
@@ -156,10 +159,7 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
         <>
           {/* What the compose button begins a post with */}
           {account && !isSelf && (
-            <data
-              class="compose-data"
-              value={JSON.stringify({ draftStatus: { status: `@${getHandle(account, instance)} ` } })}
-            />
+            <data class="compose-data" value={JSON.stringify({ draftStatus: { status: `@${mention} ` } })} />
           )}
           <AccountMenu account={account} instance={instance} />
         </>
