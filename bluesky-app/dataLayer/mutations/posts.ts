@@ -1,4 +1,4 @@
-import { addFeedItemToFeed, isEmptyPost } from "../../dataHelpers.ts";
+import { addFeedItemToFeed, getQuotedPost, isEmptyPost } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp } from "../../utils.ts";
 import type {
@@ -20,8 +20,8 @@ import {
   writeForCertain,
   writeOptimistically,
 } from "./deps.ts";
+import { prepareCount } from "./postCounts.ts";
 import { createRelation, deleteRelation } from "./relations.ts";
-import { prepareReplyCount } from "./replyCounts.ts";
 
 type Relation = "like" | "repost" | "bookmarked";
 type RelationCount = "likeCount" | "repostCount" | "bookmarkCount";
@@ -239,10 +239,14 @@ export function createPostMutations(deps: MutationDeps) {
 
     async deletePost(post: Pick<PostView, "uri">): Promise<void> {
       const stored = untrack(() => $posts.get(post.uri));
-      const answered = stored && !isEmptyPost(stored) ? stored.record?.reply?.parent : undefined;
-      const uncountReply = prepareReplyCount(deps, answered?.uri, -1);
+      const known = stored && !isEmptyPost(stored) ? stored : null;
+      const quoted = known && getQuotedPost(known);
+      const counts = [
+        prepareCount(deps, known?.record?.reply?.parent.uri, "replyCount", -1),
+        prepareCount(deps, quoted?.uri, "quoteCount", -1),
+      ];
       await writeForCertain(() => api.deletePost(post));
-      uncountReply();
+      for (const count of counts) count();
       countOwn(deps, "postsCount", -1);
       markDeleted(deps, post.uri);
     },

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { createEmbedFromPost } from "../../dataHelpers.ts";
 import { Signal } from "../../signals.ts";
 import type { DraftView, PostView, ThreadNode } from "../../wire.ts";
 import type { DraftMedia } from "../derived/drafts.ts";
@@ -102,6 +103,23 @@ describe("a new thread", () => {
     }
     await createPostMutations({ ...deps, dataStore }).deletePost(reply);
     expect(readCount()).toBe(5);
+  });
+
+  it("is counted by the post that it quotes, until it is deleted", async () => {
+    const quoted = makePost("a/1", { quoteCount: 2 });
+    const record = { ...createEmbedFromPost(quoted), $type: "app.bsky.embed.record#viewRecord" as const };
+    const quote: PostView = {
+      ...makePost("me/1"),
+      embed: { $type: "app.bsky.embed.record#view", record },
+    };
+    const { operations, dataStore, ...deps } = setUp([quote]);
+    const emptyPost = { postText: null, images: [], video: null, external: null, labels: null };
+    const readCount = () => (dataStore.$posts.get(quoted.uri) as PostView).quoteCount;
+    dataStore.setPosts([quoted]);
+    await operations.createThread({ ...publish(), posts: [{ ...emptyPost, quotedRecord: quoted }] });
+    expect(readCount()).toBe(3);
+    await createPostMutations({ ...deps, dataStore }).deletePost(quote);
+    expect(readCount()).toBe(2);
   });
 
   it("is reported though it can't be read back", async () => {

@@ -10,7 +10,7 @@ import { untrack } from "../../signals.ts";
 import type { Draft, DraftView, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
 import type { ThreadChange } from "../dataStore.ts";
 import { changeCell, changeEntry, countOwn, type MutationDeps, markDeleted } from "./deps.ts";
-import { prepareReplyCount } from "./replyCounts.ts";
+import { prepareCount } from "./postCounts.ts";
 
 type NewThread = Parameters<MutationDeps["postCreator"]["createThread"]>[0];
 
@@ -80,10 +80,13 @@ export function createThreadMutations(deps: MutationDeps) {
   return {
     async createThread(thread: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
       const { replyTo } = thread;
-      const countReply = prepareReplyCount(deps, replyTo?.uri, 1);
+      const counts = [
+        prepareCount(deps, replyTo?.uri, "replyCount", 1),
+        ...thread.posts.map((post) => prepareCount(deps, post.quotedRecord?.uri, "quoteCount", 1)),
+      ];
       const { uris, posts: created, replacedUris } = await postCreator.createThread(thread);
       for (const uri of replacedUris) markDeleted(deps, uri);
-      countReply();
+      for (const count of counts) count();
       countOwn(deps, "postsCount", uris.length);
       if (!created) return { uris, posts: null };
       const posts = created.map((post) => ({ ...post, viewer: { ...post.viewer, priorityReply: true } }));
