@@ -22,6 +22,9 @@ export class EditListDetailsDialog extends ListFormSheet {
     brokenLog: "Error saving list:",
   };
   #list: ListView | null = null;
+  protected override get subject(): string {
+    return this.#list?.uri ?? "";
+  }
 
   setList(list: ListView): void {
     this.#list = list;

@@ -5,7 +5,14 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { cameraIconTemplate } from "../templates/icons.ts";
 import { menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
 import { showToast } from "../toasts.ts";
-import { classnames, graphemeCount, readFileAsDataUrl, showStandIn } from "../utils.ts";
+import {
+  classnames,
+  graphemeCount,
+  keepUnsent,
+  readFileAsDataUrl,
+  readUnsent,
+  showStandIn,
+} from "../utils.ts";
 import { AskingSheet } from "./asking-sheet.ts";
 import type { FormPicture } from "./form-sheet/formPicture.ts";
 import { ImageCropper } from "./image-cropper.ts";
@@ -44,6 +51,10 @@ interface TextField {
  */
 export abstract class FormSheet extends AskingSheet {
   protected abstract readonly texts: FormTexts;
+  /** Tells apart what forms of one kind are about. */
+  protected get subject(): string {
+    return "";
+  }
   #error: string | null = null;
   #cropping: { picture: FormPicture; source: string } | null = null;
   #pictureToPick: FormPicture | null = null;
@@ -80,7 +91,28 @@ export abstract class FormSheet extends AskingSheet {
   override open(): void {
     const isFirst = !this.isMeantOpen;
     super.open();
-    if (isFirst) resetScrollOnBlur(this.dialog, this.#body);
+    if (!isFirst) return;
+    resetScrollOnBlur(this.dialog, this.#body);
+    this.#takeBackTexts();
+    this.addEventListener(this.closingEvent, () => this.#forgetTexts(), { once: true });
+  }
+
+  #getKeptName(fieldId: string): `field/${string}` {
+    return `field/${fieldId}/${this.subject}`;
+  }
+
+  /** What was typed when a phone ended the page is typed again. */
+  #takeBackTexts(): void {
+    for (const control of this.dialog.querySelectorAll<HTMLInputElement>(".text-field")) {
+      const kept = readUnsent<string>(this.#getKeptName(control.id));
+      if (kept === null) continue;
+      control.value = kept;
+      control.dispatchEvent(new InputEvent("input"));
+    }
+  }
+
+  #forgetTexts(): void {
+    for (const { id } of this.dialog.querySelectorAll(".text-field")) keepUnsent(this.#getKeptName(id), null);
   }
 
   protected get discardQuestion() {
@@ -170,6 +202,7 @@ export abstract class FormSheet extends AskingSheet {
     const isTooLong = count > maxGraphemes;
     const onInputEvent = (event: InputEvent & { target: HTMLInputElement | HTMLTextAreaElement }) => {
       onInput(event.target.value);
+      keepUnsent(this.#getKeptName(id), event.target.value);
       this.draw();
     };
     const control = isLong

@@ -88,7 +88,21 @@ afterEach(() => {
   vi.restoreAllMocks();
   for (const dialog of document.querySelectorAll("dialog")) dialog.remove();
   document.body.replaceChildren();
+  sessionStorage.clear();
   showToast.mockClear();
+});
+
+test("what was typed when a phone ended the page is there again, until it is discarded", async () => {
+  openProfileEditor();
+  await userEvent.fill(field("Description"), "Counts terns");
+  document.body.replaceChildren();
+  openProfileEditor();
+  await expect.element(field("Description")).toHaveValue("Counts terns");
+  await userEvent.click(button("Cancel"));
+  await userEvent.click(button("Discard"));
+  await vi.waitFor(() => expect(document.querySelector("edit-profile-dialog")).toBeNull());
+  openProfileEditor();
+  await expect.element(field("Description")).toHaveValue(PROFILE.description);
 });
 
 test("however often Escape is pressed, what was typed stays until it is discarded", async () => {
