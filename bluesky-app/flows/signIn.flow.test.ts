@@ -53,6 +53,7 @@ test("signing in lasts over a reload, and signing out makes room for somebody el
 
 test("Back from the sign-in screen, and from the page after it, leads to where the visitor was", async () => {
   const page = await openClient({ path: "/search?q=kettle" });
+  await page.waitForFunction(() => window.router);
   await page.evaluate(() => void window.router.go("/hashtag/kettle"));
   await page.getByRole("button", { name: "Back" }).click();
   await page.waitForURL("**/search?q=kettle");
