@@ -76,6 +76,14 @@ test("two accounts share a browser, and a press leads from one to the other", as
   await reloaded;
   await page.getByRole("button", { name: "New Post" }).waitFor();
   expect(await openSwitcher(page)).toEqual(["@olga.test", "@pia.test"]);
-  // The other tab still shows, and posts as, the account that it was opened with.
+  // The other tab still shows, and posts as, the account that it was opened with; so does what is opened from it.
+  const opening = context.waitForEvent("page");
+  await otherTab
+    .locator('a[href="/notifications"]')
+    .first()
+    .click({ modifiers: ["ControlOrMeta"] });
+  const opened = await opening;
+  await opened.getByRole("button", { name: "New Post" }).waitFor();
+  expect(await openSwitcher(opened)).toEqual(["@pia.test", "@olga.test"]);
   expect(await openSwitcher(otherTab)).toEqual(["@pia.test", "@olga.test"]);
 });
