@@ -59,6 +59,7 @@ test("Back from the sign-in screen, and from the page after it, leads to where t
   await page.waitForURL("**/search?q=kettle");
   await page.goto("/notifications");
   await page.waitForURL("**/login?returnTo=%2Fnotifications");
+  await page.getByLabel("Username or email").waitFor();
   await page.goBack();
   expect(page.url()).toContain("/search");
   await page.goForward();
