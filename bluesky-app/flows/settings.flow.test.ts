@@ -10,19 +10,23 @@ test("a muted word takes posts out of sight until it is removed", async () => {
   await shown(page).getByRole("link", { name: "Muted words" }).click();
   const phrase = "two weeks early";
   await page.getByPlaceholder("Enter a word or tag").fill(phrase);
-  await shown(page).getByText("24 hours").click();
+  await shown(page).getByText("24 hours", { exact: true }).click();
   await button(page, "Add").click();
-  const row = shown(page).locator(".muted-word").filter({ hasText: phrase }).first();
-  await row.getByText("Expires in 24 hours").waitFor();
+  const rows = shown(page).locator(".muted-word").filter({ hasText: phrase });
+  await rows.first().getByText("Expires in 24 hours").waitFor();
 
   await page.goto("/hashtag/seabirds");
   await shown(page).getByText("Hidden by muted word").first().waitFor();
   expect(await shown(page).getByText(phrase).isVisible()).toBe(false);
 
   await page.goto("/settings/muted-words");
-  await row.getByRole("button", { name: "Remove muted word" }).click();
-  await page.locator("dialog").getByRole("button", { name: "Remove", exact: true }).click();
-  await row.waitFor({ state: "detached" });
+  await rows.first().waitFor();
+  // A try that broke off has left its own.
+  for (let left = await rows.count(); left > 0; left--) {
+    await rows.first().getByRole("button", { name: "Remove muted word" }).click();
+    await page.locator("dialog").getByRole("button", { name: "Remove", exact: true }).click();
+    await expect.poll(() => rows.count()).toBe(left - 1);
+  }
   await page.goto("/hashtag/seabirds");
   await shown(page).getByText(phrase).first().waitFor();
 });
