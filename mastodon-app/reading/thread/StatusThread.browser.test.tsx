@@ -1,5 +1,5 @@
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
@@ -263,6 +263,27 @@ it("a closed post isn't opened again by Back, nor are those that led to it", asy
   await press("Escape");
   await expect.poll(() => navigation.currentEntry?.key).toBe(start);
   expect(document.querySelector(".status-deck")).toBeNull();
+});
+
+it("a post that is closed by two quick presses leads to the page behind it, not further back", async () => {
+  await open("/l");
+  states.prevLocation = { pathname: "/l", search: "" };
+  onTestFinished(() => {
+    states.prevLocation = null;
+  });
+  await open(`/${OWN}/s/1`);
+  const post = navigation.currentEntry?.key ?? "";
+  const steps: string[] = [];
+  const note = () => steps.push(location.hash);
+  navigation.addEventListener("currententrychange", note);
+  onTestFinished(() => navigation.removeEventListener("currententrychange", note));
+  const close = find(".deck-close");
+  close.click();
+  close.click();
+  await expect.poll(() => steps).toContain("#/l");
+  // Takes its turn behind the steps that are still under way.
+  await act(async () => void (await navigation.traverseTo(post).finished));
+  expect(steps).toEqual(["#/l", `#/${OWN}/s/1`]);
 });
 
 it("j and k walk through a thread, x opens the replies below a post, and typing is left alone", async () => {

@@ -16,6 +16,8 @@ export function closePost(closeLink: string, event?: MouseEvent): void {
   const current = navigation?.currentEntry?.index ?? 0;
   const before = navigation?.entries().slice(0, current) ?? [];
   const behind = before.findLast((entry) => !isPost(entry));
-  if (behind && readRoute(behind) === closeLink) history.go(behind.index - current);
+  // Pressed twice it still leads there, and no further. Another step that comes in between takes its place.
+  if (behind && readRoute(behind) === closeLink)
+    navigation?.traverseTo(behind.key).committed?.catch(() => {});
   else navigate(closeLink);
 }
