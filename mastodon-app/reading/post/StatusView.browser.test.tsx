@@ -97,14 +97,21 @@ it("a tap presses no button that appears under the finger", async () => {
   await expect.poll(() => document.querySelector(".favourite-button")).not.toBeNull();
   const { x, y, width, height } = find(".favourite-button").getBoundingClientRect();
   const frame = window.frameElement?.getBoundingClientRect() ?? { x: 0, y: 0 };
-  const touchPoints = [{ x: frame.x + x + width / 2, y: frame.y + y + height / 4 }];
-  const clicked = new Promise<Event>((resolve) =>
-    addEventListener("click", resolve, { once: true, capture: true }),
-  );
-  await devTools.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
-  await devTools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-  expect(((await clicked).target as Element).closest("button")).toBeNull();
-  await expect.poll(() => getComputedStyle(find(".actions-bar")).pointerEvents).toBe("auto");
+  async function tap(left: number, top: number) {
+    const touchPoints = [{ x: frame.x + left, y: frame.y + top }];
+    const clicked = new Promise<Event>((resolve) =>
+      addEventListener("click", resolve, { once: true, capture: true }),
+    );
+    await devTools.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+    await devTools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+    return (await clicked).target as Element;
+  }
+  const getPointerEvents = () => getComputedStyle(find(".actions-bar")).pointerEvents;
+  expect((await tap(x + width / 2, y + height / 4)).closest("button")).toBeNull();
+  await expect.poll(getPointerEvents).toBe("auto");
+  await tap(x, y + 300);
+  // Nor one that has just disappeared
+  expect(getPointerEvents()).toBe("none");
 });
 
 it("a post that was drawn before an edit shows the new words, also after a like", async () => {
