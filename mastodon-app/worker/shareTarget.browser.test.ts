@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { receiveShare, takeShare } from "./shareTarget.ts";
 
 it("what was shared waits until a page takes it, once, with its pictures", async () => {
@@ -14,5 +14,9 @@ it("what was shared waits until a page takes it, once, with its pictures", async
   const taken = await takeShare();
   expect(taken).toMatchObject({ title: "", text: "Low tide", files: [{ name: "a.png" }, { name: "b.png" }] });
   expect(await taken?.files[1]?.text()).toBe("Low tide");
+  expect(await takeShare()).toBeUndefined();
+  await share("Forgotten");
+  const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 86_400_000);
+  onTestFinished(() => now.mockRestore());
   expect(await takeShare()).toBeUndefined();
 });

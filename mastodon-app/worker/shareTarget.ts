@@ -1,6 +1,8 @@
 /** Outlives the worker, which the platform stops while somebody is still signing in. */
 const CACHE = "shares";
 const ADDRESS = "./shared-content";
+/** Enough to sign in; nobody expects it after days. */
+const LONGEST_WAIT_MS = 3_600_000;
 
 /** Keeps what another app shares until a page of the client asks for it. */
 export async function receiveShare(request: Request): Promise<Response> {
@@ -15,19 +17,21 @@ export async function receiveShare(request: Request): Promise<Response> {
   return new Response(null, { status: 303, headers: { location: "./" } });
 }
 
-/** What was shared last, once */
+/** What was shared last, once, and only as long as somebody can be waiting for it */
 export async function takeShare() {
   const cache = await caches.open(CACHE);
   const form = await (await cache.match(ADDRESS))?.formData();
   // Another page may have been quicker.
   if (!form || !(await cache.delete(ADDRESS))) return undefined;
   const read = (name: string) => String(form.get(name) ?? "");
+  const timestamp = Number(read("timestamp"));
+  if (Date.now() - timestamp > LONGEST_WAIT_MS) return undefined;
   return {
     title: read("title"),
     text: read("text"),
     url: read("url"),
     files: form.getAll("files").filter((file) => file instanceof File),
-    timestamp: Number(read("timestamp")),
+    timestamp,
   };
 }
 
