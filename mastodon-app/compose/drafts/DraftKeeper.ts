@@ -94,11 +94,13 @@ export class DraftKeeper {
     const record = createRecord(this.#key, this.#form);
     if (isSameValue(record, this.#kept)) return;
     this.#kept = record;
-    this.#writeFiles();
-    await db.drafts.set(this.#key, { ...record, updatedAt: Date.now() }).catch(() => {
+    const written = db.drafts.set(this.#key, { ...record, updatedAt: Date.now() }).catch(() => {
       // The next time tries again.
       if (this.#kept === record) this.#kept = undefined;
     });
+    // After the record, without which they would be taken for loose.
+    this.#writeFiles();
+    await written;
   }
 
   #writeFiles(): void {
