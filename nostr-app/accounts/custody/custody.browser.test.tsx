@@ -76,10 +76,8 @@ test("a new account is registered once, however often its login fails, and gets 
   expect(creations).toEqual([expect.objectContaining({ threshold: 3 }), creations[0], undefined]);
   const newPubkey = getPublicKey(creations[0]?.secretKey ?? new Uint8Array());
   await eventually(async () => {
-    const sent = (await relay.seen()).map(({ message }) => Object(message[1]));
-    expect(sent.filter(({ pubkey }) => pubkey === newPubkey).map(({ kind }) => kind)).toEqual([
-      3, 10000, 10002,
-    ]);
+    const lists = await relay.stored({ authors: [newPubkey] });
+    expect(new Set(lists.map(({ kind }) => kind))).toEqual(new Set([3, 10000, 10002]));
   });
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });

@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { nsecEncode } from "nostr-tools/nip19";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SeenMessage } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import { accountServices, provideAccountServices } from "../accountServices.ts";
@@ -172,10 +173,10 @@ test("a new account has its first lists at once, whatever the relays say", async
     muteListEvent: { content: "" },
   });
   expect(await database.getReplaceableEvent(pubkey, 3)).toEqual(lists.get().followListEvent);
+  const sent: SeenMessage[] = [];
   await eventually(async () => {
-    const sent = (await relay.seen()).map(({ message }) => Object(message[1]));
-    expect(sent.filter((event) => event.pubkey === pubkey).map(({ kind }) => kind)).toEqual([
-      3, 10000, 10002,
-    ]);
+    sent.push(...(await relay.seen()));
+    const events = sent.map(({ message }) => Object(message[1])).filter((event) => event.pubkey === pubkey);
+    expect(events.map(({ kind }) => kind)).toEqual([3, 10000, 10002]);
   });
 });

@@ -3,6 +3,7 @@ import { encrypt } from "nostr-tools/nip49";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import type { RelayControl } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { toast } from "../../providers/toast.ts";
 import { localStorageService } from "../../services/singletons.ts";
@@ -124,21 +125,23 @@ test("an encrypted key asks for its password above the dialog", async () => {
 });
 
 /** Opens the form for remote signers, and gives one that can answer its code. */
-async function offerCode(relayUrl: string) {
-  const bunker = await createTestBunker(relayUrl);
+async function offerCode(relay: RelayControl) {
+  const bunker = await createTestBunker(relay.url);
   onTestFinished(bunker.close);
   await getButton("Remote signer").click();
   const { href } = document.querySelector<HTMLAnchorElement>('a[href^="nostrconnect:"]') ?? { href: "" };
   const [, clientPubkey = "", query] = /^nostrconnect:\/\/([0-9a-f]{64})\?(.*)$/.exec(href) ?? [];
   const secret = new URLSearchParams(query).get("secret");
   expect(secret).toMatch(/^[0-9a-f]{32}$/);
+  // The relay keeps no answer for who doesn't listen yet.
+  await expect.poll(async () => JSON.stringify(await relay.seen())).toContain(`"#p":["${clientPubkey}"]`);
   return { bunker, agree: () => bunker.send(clientPubkey, { id: "1", result: secret }) };
 }
 
 test("a remote signer that connects after the dialog was closed changes nothing for who is logged in", async () => {
   const { get, relay, logIn, expectClosed } = await openLogin("login-remote");
   const pubkey = await logIn(generateSecretKey());
-  const { bunker, agree } = await offerCode(relay.url);
+  const { bunker, agree } = await offerCode(relay);
   await userEvent.keyboard("{Escape}");
   await expectClosed();
   await agree();
@@ -149,7 +152,7 @@ test("a remote signer that connects after the dialog was closed changes nothing 
 
 test("a remote signer that connects late doesn't close what the user does by then", async () => {
   const { get, relay } = await openLogin("login-remote");
-  const { bunker, agree } = await offerCode(relay.url);
+  const { bunker, agree } = await offerCode(relay);
 
   await getField("bunker://...").fill(`  ${bunker.url} `);
   bunker.handle = () => Promise.reject(new Error("not today"));
