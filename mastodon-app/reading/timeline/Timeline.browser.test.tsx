@@ -406,8 +406,11 @@ it("whoever turns the phone stays at the same post, also on the way back up", as
     for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
     expect(Math.abs(getPlace(read) - place)).toBeLessThan(3);
   }
-  column.scrollTo(0, 6000);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  // The place is noted a moment after the scrolling.
+  await new Promise((resolve) => {
+    column.addEventListener("scroll", () => setTimeout(resolve, 300), { once: true });
+    column.scrollTo(0, 6000);
+  });
   await expectRest(() => turn(900));
   for (let step = 0; step < 8; step++) {
     column.scrollBy(0, -200);
