@@ -310,11 +310,15 @@ test("redirects keep the query and the history entry; the first matching route w
   ]);
 });
 
-test("a page that has changed its own address is shown again under the old one", async () => {
+test("a page that has changed its own address is shown again under the old one and on the way back", async () => {
   await startAt("/page/find?q=fog");
-  window.history.replaceState(null, "", "/page/find?q=sea");
+  window.history.replaceState(window.history.state, "", "/page/find?q=sea");
+  window.scrollTo(0, 500);
+  await router.go("/page/found");
+  await stepBack();
+  expect([window.location.search, since().at(-2)]).toEqual(["?q=sea", "find restore 500"]);
   await router.go("/page/find?q=fog");
-  expect([window.location.search, since().at(-2)]).toEqual(["?q=fog", "find advance 0"]);
+  expect([window.location.search, since().at(-2)]).toEqual(["?q=fog", "find advance 500"]);
   await router.go("/page/find?q=fog");
   expect(since()).toEqual([]);
 });

@@ -62,7 +62,19 @@ const reportFailedLoad = (error: unknown) => console.error("[router] could not s
 
 const getPathname = (path: string) => path.split(/[?#]/, 1)[0] ?? "";
 
-/** A page may have changed its own address, as a search does with what is typed there. */
+interface HistoryEntry {
+  previousRoute?: string;
+  /** The path that its page was opened under. The address may tell more by now, such as what was searched for there. */
+  page?: string;
+}
+function readEntry(): HistoryEntry {
+  const { previousRoute, page }: Record<string, unknown> = window.history.state ?? {};
+  return {
+    ...(typeof previousRoute === "string" ? { previousRoute } : {}),
+    ...(typeof page === "string" ? { page } : {}),
+  };
+}
+
 function isInAddressBar(path: string): boolean {
   const { pathname, search } = window.location;
   const target = new URL(path, window.location.href);
@@ -116,7 +128,9 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     });
     window.addEventListener("popstate", () => {
       this.emit("navigate");
-      const path = window.location.pathname + window.location.search;
+      const { page } = readEntry();
+      const path =
+        page !== undefined && this.pages.has(page) ? page : window.location.pathname + window.location.search;
       this.load(path, { isRestore: true }).catch(reportFailedLoad);
     });
   }
@@ -191,9 +205,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
 
   /** The route that led here, when this client pushed the present history entry. */
   get previousRoute(): string | null {
-    const state: unknown = window.history.state;
-    if (typeof state !== "object" || state === null || !("previousRoute" in state)) return null;
-    return typeof state.previousRoute === "string" ? state.previousRoute : null;
+    return readEntry().previousRoute ?? null;
   }
 
   async load(path: string, { isRestore = false }: { isRestore?: boolean } = {}): Promise<void> {
@@ -208,6 +220,8 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     const loadNumber = ++this.#newestLoad;
     this.#storeScroll();
     this.currentPath = path;
+    const entry = readEntry();
+    if (entry.page !== path) window.history.replaceState({ ...entry, page: path }, "");
     window.dispatchEvent(new Event("page-transition"));
     this.#leaveCurrentPage();
     const cached = this.pages.get(path);

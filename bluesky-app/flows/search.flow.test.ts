@@ -18,14 +18,15 @@ test("one word finds posts, people and feeds, and is remembered", async () => {
   await tab(page, "Feeds").click();
   await results(page).getByText("Reading Now").waitFor();
 
-  // Back from the account, the search stands as the address tells it.
+  // Back from the account, the search stands as it was left.
   await tab(page, "People").click();
   await results(page).locator(".profile-row").getByText("@kettle.test").click();
   await page.waitForURL(/\/profile\/kettle\.test/);
   await page.goBack();
-  await results(page).locator(".feed-item").first().waitFor();
+  await results(page).locator(".profile-row").getByText("@kettle.test").waitFor();
   expect(await field(page).inputValue()).toBe("reading");
 
+  await tab(page, "Top").click();
   await shown(page).getByRole("button", { name: "Clear search" }).click();
   const recent = shown(page).getByRole("button", { name: "reading", exact: true });
   await recent.click();

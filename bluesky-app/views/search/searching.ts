@@ -20,7 +20,7 @@ function setAddressQuery(query: string): void {
   const url = new URL(window.location.href);
   if (query) url.searchParams.set("q", query);
   else url.searchParams.delete("q");
-  window.history.replaceState(null, "", url);
+  window.history.replaceState(window.history.state, "", url);
 }
 
 export const logFailure = (message: string) => (error: unknown) => console.warn(message, error);
