@@ -10,7 +10,7 @@ import { BackupCheck } from "../forms/BackupCheck.tsx";
 import { FormStatus } from "../forms/FormStatus.tsx";
 import { KeyBackup } from "../forms/KeyBackup.tsx";
 import { useIsShown } from "../forms/useIsShown.ts";
-import { useNewKey } from "../forms/useNewKey.ts";
+import { forgetNewKey, useNewKey } from "../forms/useNewKey.ts";
 import type { LoginFormProps } from "../login/loginForm.ts";
 import { AdvancedOptionsSection } from "./AdvancedOptionsSection.tsx";
 import { Callout } from "./Callout.tsx";
@@ -37,7 +37,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
   const { progress, error, run, forgetError } = useCustodyRun<Progress>();
   /** Somebody without an account has signed in. */
   const [token, setToken] = useState<GoogleToken | null>(null);
-  const { secretKey, isBackedUp, setIsBackedUp, generate, take } = useNewKey();
+  const { secretKey, isBackedUp, setIsBackedUp, generate } = useNewKey();
   /** The account is there: another try must neither split its key anew nor offer another one. */
   const [isRegistered, setIsRegistered] = useState(false);
   const { central } = centralOptions;
@@ -52,7 +52,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
     const login = await keyCustodyService.finishLogin(central, signIn, creation, (step) => {
       if (step === "loggingIn") {
         setIsRegistered(true);
-        if (newKey) take();
+        forgetNewKey();
       }
       show(step);
     });
@@ -72,6 +72,8 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
     run(isRegistered ? "loggingIn" : "creating", (show) => finish(signIn, show, secretKey));
   function handleBackToSignIn() {
     setToken(null);
+    // Another Google account gets another key.
+    if (isRegistered) generate();
     setIsRegistered(false);
     forgetError();
   }

@@ -144,12 +144,11 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
   const { nsecLogin } = useNostr();
   const isShown = useIsShown();
   const [step, setStep] = useState<1 | 2>(1);
-  const { secretKey, isBackedUp, setIsBackedUp, generate, take } = useNewKey();
+  const { secretKey, isBackedUp, setIsBackedUp, generate } = useNewKey();
   const nsec = nsecEncode(secretKey);
 
   async function handleComplete(password: string) {
     await nsecLogin(nsec, password || undefined, true);
-    take();
     if (isShown()) onLoginSuccess();
   }
   return (

@@ -28,6 +28,7 @@ afterEach(() => {
 
 const getButton = (name: string) => page.getByRole("button", { name, exact: true });
 const getField = (name: string) => page.getByRole("textbox", { name });
+const getNsec = () => document.querySelector<HTMLInputElement>("input[readonly]")?.value ?? "";
 
 /** Opens the login dialog for a visitor. */
 async function openLogin(relayName = "login") {
@@ -62,7 +63,6 @@ test("a new account: the key is kept first, then a password protects it", async 
   const { get, expectClosed } = await openLogin("login-signup");
   const copied = vi.spyOn(navigator.clipboard, "writeText").mockRejectedValue(new Error("not allowed"));
   await getButton("Create New Account").click();
-  const getNsec = () => document.querySelector<HTMLInputElement>("input[readonly]")?.value ?? "";
   const firstNsec = getNsec();
   await page.getByRole("checkbox").click();
   await getButton("Generate new key").click();
@@ -96,6 +96,17 @@ test("a new account: the key is kept first, then a password protects it", async 
     signerType: "ncryptsec",
   });
   await eventually(() => expect(get().nostr.followListEvent).not.toBeNull());
+});
+
+test("whoever logs in with the backup of a new key gets another one for the next account", async () => {
+  const { get } = await openLogin("login-backup");
+  await getButton("Create New Account").click();
+  const nsec = getNsec();
+  await getButton("Back").click();
+  await get().nostr.nsecLogin(nsec);
+  await getButton("Create New Account").click();
+  expect(getNsec()).toMatch(/^nsec1/);
+  expect(getNsec()).not.toBe(nsec);
 });
 
 test("an encrypted key asks for its password above the dialog", async () => {

@@ -8,6 +8,7 @@ import { isValidPubkey } from "../../services/events/userIds.ts";
 import type { Account } from "../../services/settings/account.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
+import { forgetNewKey } from "../forms/useNewKey.ts";
 import type { BunkerLoginSigner } from "../signers/BunkerLoginSigner.ts";
 import { decryptKey, encryptKey } from "../signers/encryptedKeys.ts";
 import { Nip07Signer } from "../signers/Nip07Signer.ts";
@@ -61,6 +62,7 @@ export function createLogins(deps: LoginDeps): Logins {
   /** A login that was overtaken by a later choice only adds its account to the list. */
   async function finish(number: number, account: Account, signer: Signer): Promise<string> {
     storage.addAccount(account);
+    forgetNewKey();
     if (current.isOutdated(number)) current.refreshAccounts();
     else current.enter(number, account, signer);
     const hasSecret = account.nsec || account.ncryptsec || account.bunkerClientSecretKey;
