@@ -157,6 +157,8 @@ test("what was being written when a phone ended the page is there again, until i
   onTestFinished(() => sessionStorage.clear());
   const before = setUp();
   void before.service.composePost({ currentUser, replyTo, replyRoot: replyTo });
+  const gates = { threadgateAllow: [], postgateEmbeddingRules: null };
+  Object.assign(before.service.currentPostComposer?.composition ?? {}, { gates });
   await userEvent.keyboard("Half a thought");
   await vi.waitFor(() => expect(JSON.stringify(sessionStorage)).toContain("Half a thought"));
   const kept = { ...sessionStorage };
@@ -171,6 +173,7 @@ test("what was being written when a phone ended the page is there again, until i
   };
   const composer = await reopen();
   expect(composer?.replyTo).toEqual(replyTo);
+  expect(composer?.composition.gates).toEqual(gates);
   expect(composer?.querySelector("rich-text-input")?.textContent).toContain("Half a thought");
   expect(isPageHeld()).toBe(true);
   await composer?.close();

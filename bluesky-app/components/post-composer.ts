@@ -171,7 +171,8 @@ export class PostComposer extends SheetElement implements Composer {
   }
 
   /** Goes on with what stood here when an earlier page was ended. */
-  takeBack({ posts, tries }: KeptThread): void {
+  takeBack({ posts, gates, tries }: KeptThread): void {
+    if (gates) this.composition.gates = gates;
     this.composition.form = { tries };
     this.composition.isSendUnconfirmed = tries.some((sent) => !sent.isConfirmed);
     this.composition.markEdited();

@@ -2,6 +2,7 @@ import type { ThreadForm } from "../../postCreator.ts";
 import { keepUnsent } from "../../utils.ts";
 import type { PostView } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
+import { NO_GATES, type ThreadGates } from "./composition.ts";
 import { type PostState, postHasContent } from "./postState.ts";
 
 /** A thread as the next page finds it when this one is ended: all but its files. */
@@ -9,6 +10,8 @@ export interface KeptThread {
   replyTo: PostView | null;
   replyRoot: PostView | null;
   posts: readonly Omit<PostState, "rejectedLinkEmbeds">[];
+  /** Null while it has none of its own. */
+  gates: ThreadGates | null;
   /** What was sent of it, so that it doesn't go out twice. */
   tries: ThreadForm["tries"];
 }
@@ -18,6 +21,7 @@ export function keepThread({ composition, replyTo, replyRoot }: Composer): void 
   if (composition.isDisposed) return;
   const posts = composition.posts.map((post) => ({ ...post, images: [], video: null, videoToken: null }));
   const isUnsaved = composition.isDirty || composition.$isSavingDraft.get();
-  const kept: KeptThread = { replyTo, replyRoot, posts, tries: composition.form.tries };
+  const gates = composition.gates === NO_GATES ? null : composition.gates;
+  const kept: KeptThread = { replyTo, replyRoot, posts, gates, tries: composition.form.tries };
   keepUnsent("thread", isUnsaved && posts.some(postHasContent) ? kept : null);
 }
