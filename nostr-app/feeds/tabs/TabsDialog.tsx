@@ -1,6 +1,5 @@
 import { ArrowLeft, Plus, RotateCcw } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
 import { randomString } from "../../services/util/randomString.ts";
@@ -8,6 +7,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { SortableList } from "../../ui/lists/SortableList.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
+import { useIsDrawer } from "../../ui/overlays/useIsDrawer.ts";
 import "./TabsDialog.css";
 
 /** What the owner keeps of a tab, `V`, under an id of its own. */
@@ -47,7 +47,7 @@ type Editing = string | undefined;
 /** Where people put the tabs of a list in order, hide them and make their own. */
 export function TabsDialog<V>({ open, onOpenChange, ...props }: TabsDialogProps<V>) {
   const t = useMessages();
-  const { isSmallScreen } = useScreenSize();
+  const isDrawer = useIsDrawer(open);
   const [editing, setEditing] = useState<Editing>();
   const title = t(editing === undefined ? "Customize tabs" : editing ? "Edit tab" : "Add tab");
 
@@ -67,7 +67,7 @@ export function TabsDialog<V>({ open, onOpenChange, ...props }: TabsDialogProps<
       <Editor {...props} id={editing} onEnd={() => setEditing(undefined)} />
     );
 
-  if (isSmallScreen) {
+  if (isDrawer) {
     return (
       <Drawer open={open} onOpenChange={handleOpenChange}>
         <DrawerContent title={title} className="tabs-drawer">

@@ -1,11 +1,11 @@
 import type { MouseEvent, ReactNode } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
-import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
 import { keepFocusUnlessByKey } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
+import { useIsDrawer } from "../../ui/overlays/useIsDrawer.ts";
 import "./ZapDialog.css";
 
 interface PaymentDialogProps {
@@ -26,7 +26,7 @@ function dropRepeatedClick(click: MouseEvent): void {
 
 /** Never leaves in doubt whom one pays. */
 export function PaymentDialog({ open, setOpen, title, pubkey, children }: PaymentDialogProps) {
-  const { isSmallScreen } = useScreenSize();
+  const isDrawer = useIsDrawer(open);
   const heading = (
     <span className="zap-title">
       {title}
@@ -34,7 +34,7 @@ export function PaymentDialog({ open, setOpen, title, pubkey, children }: Paymen
       <Username userId={pubkey} className="zap-title-name" />
     </span>
   );
-  return isSmallScreen ? (
+  return isDrawer ? (
     <Drawer open={open} onOpenChange={setOpen}>
       <DrawerContent title={title} className="zap-drawer" onClickCapture={dropRepeatedClick}>
         <DrawerTitle>{heading}</DrawerTitle>

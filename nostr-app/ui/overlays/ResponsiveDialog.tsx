@@ -1,7 +1,7 @@
-import { type ReactNode, useState } from "react";
-import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import type { ReactNode } from "react";
 import { Dialog, DialogContent, DialogTitle } from "./Dialog.tsx";
 import { Drawer, DrawerContent } from "./Drawer.tsx";
+import { useIsDrawer } from "./useIsDrawer.ts";
 import "./ResponsiveDialog.css";
 
 interface ResponsiveDialogProps {
@@ -22,10 +22,7 @@ function focusWindow(opening: Event): void {
 /** A bottom drawer on small screens, a dialog elsewhere. */
 export function ResponsiveDialog(props: ResponsiveDialogProps) {
   const { open, onOpenChange, title, isUnasked = false, children } = props;
-  const { isSmallScreen } = useScreenSize();
-  // A device that is turned must not put another window in place of one that somebody writes in.
-  const [isDrawer, setIsDrawer] = useState(isSmallScreen);
-  if (!open && isDrawer !== isSmallScreen) setIsDrawer(isSmallScreen);
+  const isDrawer = useIsDrawer(open);
   const focusing = isUnasked && { onOpenAutoFocus: focusWindow };
   return isDrawer ? (
     <Drawer open={open} onOpenChange={onOpenChange}>
