@@ -107,15 +107,19 @@ function preloadNotifications(context: ViewContext, router: Router): void {
 }
 
 /** What was muted, hidden or pinned elsewhere holds here once somebody comes back to this page. */
-function followPreferences({ derived, requests }: DataLayer, preferences: PreferencesProvider): void {
+function followPreferences({ dataStore, requests }: DataLayer, preferences: PreferencesProvider): void {
+  const readPinned = () => preferences.$preferences.get()?.getPinnedFeeds() ?? [];
+  const readTabs = () => dataStore.$pinnedItems.get()?.map(({ data }) => data.uri);
+  /** Pins that got no tab although it was asked for: their feeds are gone. */
+  let gone: readonly string[] = [];
   const takeOver = async () => {
     await preferences.changePreferences((current) => current, { subject: "newer preferences" });
     // The home tabs need more of a feed than the preferences say, which any change here may have renewed before.
-    const pinned = preferences.$preferences.get()?.getPinnedFeeds() ?? [];
-    const tabs = derived.$hydratedPinnedItems.get();
-    const areSame =
-      pinned.length === tabs?.length && pinned.every(({ value }, at) => value === tabs[at]?.uri);
-    if (tabs && !areSame) await requests.loadPinnedItems();
+    const wanted = readPinned().flatMap(({ value }) => (gone.includes(value) ? [] : [value]));
+    const tabs = readTabs();
+    if (!tabs || JSON.stringify(wanted) === JSON.stringify(tabs)) return;
+    await requests.loadPinnedItems();
+    gone = readPinned().flatMap(({ value }) => (readTabs()?.includes(value) ? [] : [value]));
   };
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState !== "visible") return;

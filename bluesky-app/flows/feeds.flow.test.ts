@@ -79,3 +79,33 @@ test("a feed that does not answer says so; one that stops keeps its posts", asyn
   await page.goBack();
   await shown(page).locator(".feed-item").first().waitFor();
 });
+
+test("a pinned feed that is gone is not asked for at every return to the page", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  const value = "at://did:plc:gone/app.bsky.feed.generator/gone";
+  await page.context().route("**/app.bsky.actor.getPreferences*", async (route) => {
+    const response = await route.fetch();
+    const { preferences } = await response.json();
+    const items = [
+      { id: "a", type: "timeline", value: "following", pinned: true },
+      { id: "b", type: "feed", value, pinned: true },
+    ];
+    const others = preferences.filter(({ $type }: { $type: string }) => !$type.includes("savedFeeds"));
+    const saved = { $type: "app.bsky.actor.defs#savedFeedsPrefV2", items };
+    await route.fulfill({ response, json: { preferences: [...others, saved] } });
+  });
+  let count = 0;
+  await page.context().route("**/app.bsky.feed.getFeedGenerators*", async (route) => {
+    count += 1;
+    await route.fulfill({ json: { feeds: [] } });
+  });
+  await page.goto("/");
+  await shown(page).getByRole("tab", { name: "Following" }).waitFor();
+  const before = count;
+  for (let time = 0; time < 4; time += 1) {
+    const isRead = page.waitForResponse(/getPreferences/);
+    await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+    await isRead;
+  }
+  expect(count - before).toBeLessThanOrEqual(1);
+});
