@@ -97,7 +97,6 @@ export function TranslationSettings() {
           />
         </small>
       </p>
-      <hr />
     </div>
   );
 }
