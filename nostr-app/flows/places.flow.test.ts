@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { ringBell } from "../../practice/nostr/media/sounds.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import { getPerson } from "./accountSamples.ts";
 
@@ -110,4 +111,23 @@ test("from an answer deep in a thread one finds what it answers, and all that st
     .toEqual([root.content, answer.content, question.content]);
   await page.getByRole("button", { name: "Hide thread context" }).click();
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(0);
+});
+
+test("a sound that goes on while one browses survives another layout", async () => {
+  const address = "https://bells.example/noon.mp3";
+  const draft = { kind: 1, content: address, tags: [], created_at: Math.floor(Date.now() / 1000) };
+  const note = finalizeEvent(draft, generateSecretKey());
+  await new RelayControl(urls.relays.ordinary ?? "").publish(note);
+  const page = await openClient({ viewport: { width: 1000, height: 800 } });
+  await page.route(address, (route) =>
+    route.fulfill({ body: Buffer.from(ringBell([440, 330])), contentType: "audio/wav" }),
+  );
+  await page.goto(`/notes/${note.id}`);
+  await page.getByRole("button", { name: "Keep playing while browsing" }).click();
+  const player = await page.locator(".layout-audio").elementHandle();
+  await page.setViewportSize({ width: 390, height: 800 });
+  const bar = page.locator(".bottom-bar");
+  await bar.waitFor();
+  const box = await player?.boundingBox();
+  expect((box?.y ?? 0) + (box?.height ?? 0)).toBeCloseTo((await bar.boundingBox())?.y ?? 0, -1);
 });

@@ -23,12 +23,14 @@ export function useInView(
     const element = box.current;
     if (!element) return;
     const ended = new AbortController();
-    let viewWidth = window.innerWidth;
+    // Read with the first report: while notes are being drawn it would cost a layout.
+    let viewWidth: number | undefined;
     let turnedAtMs = Number.NEGATIVE_INFINITY;
     const observer = new IntersectionObserver(
       (entries) => {
         const last = entries.at(-1);
         if (!last) return;
+        viewWidth ??= window.innerWidth;
         if (window.innerWidth !== viewWidth) turnedAtMs = last.time;
         viewWidth = window.innerWidth;
         const isByTurning = !last.isIntersecting && last.time - turnedAtMs < TURN_MS && isMobileDevice();

@@ -107,7 +107,10 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
         </div>
       </main>
       {isSmallScreen && !isBarHidden && <BottomNavigationBar />}
-      {!isSmallScreen && <BackgroundAudioHost className="layout-audio" />}
+      {/* One for all layouts, so that the sound goes on when the window is narrowed or the tablet turned. */}
+      {!(isSmallScreen && isBarHidden) && (
+        <BackgroundAudioHost className={isSmallScreen ? "bottom-bar-audio" : "layout-audio"} />
+      )}
       {WINDOWS}
     </div>
   );

@@ -3,7 +3,6 @@ import type { ComponentProps } from "react";
 import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { BackgroundAudioHost } from "../navigation/BackgroundAudioHost.tsx";
 import { UnreadDot } from "./UnreadDot.tsx";
 import { type NavigationEntry, useNavigationEntries } from "./useNavigationEntries.ts";
 import "./BottomNavigationBar.css";
@@ -12,7 +11,6 @@ export function BottomNavigationBar() {
   const entries = new Map(useNavigationEntries().map((entry) => [entry.name, entry]));
   return (
     <div className="bottom-bar">
-      <BackgroundAudioHost className="bottom-bar-audio" />
       <nav className="bottom-bar-row">
         <PageButton entry={entries.get("home")} />
         <PageButton entry={entries.get("search")} />
