@@ -7,6 +7,7 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import { effect } from "../signals.ts";
 import type { PostPlugins } from "../templates/collaborators.ts";
+import { showToast } from "../toasts.ts";
 import { isComposingKey, keepUnsent } from "../utils.ts";
 import type { PostView, Profile } from "../wire.ts";
 import "./app-icon.ts";
@@ -171,7 +172,8 @@ export class PostComposer extends SheetElement implements Composer {
   }
 
   /** Goes on with what stood here when an earlier page was ended. */
-  takeBack({ posts, gates, tries }: KeptThread): void {
+  takeBack({ posts, hadFiles, gates, tries }: KeptThread): void {
+    if (hadFiles) showToast("Please add your pictures and videos again", { style: "warning" });
     if (gates) this.composition.gates = gates;
     this.composition.form = { tries };
     this.composition.isSendUnconfirmed = tries.some((sent) => !sent.isConfirmed);

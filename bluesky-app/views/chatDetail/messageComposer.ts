@@ -154,7 +154,10 @@ export class MessageComposer {
     }
   }
 
-  /** The send button could not hold the focus while it was disabled. Whoever writes beside the conversation by now keeps it. */
+  /**
+   * The send button could not hold the focus while it was disabled. Whoever writes beside the conversation by now
+   * keeps it.
+   */
   #takeFocusBack(): void {
     const { activeElement } = document;
     const isElsewhere = activeElement !== document.body && !this.#options.root.contains(activeElement);
