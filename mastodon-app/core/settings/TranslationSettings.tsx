@@ -39,7 +39,6 @@ export function TranslationSettings() {
           <select
             value={settings.contentTranslationTargetLanguage ?? ""}
             disabled={!isOn}
-            style={{ width: "10em" }}
             onChange={({ currentTarget }) => {
               states.settings.contentTranslationTargetLanguage = currentTarget.value || null;
             }}
