@@ -25,6 +25,8 @@ export function ScreenSizeProvider({ children }: { children: ReactNode }) {
   const [screenSize, setScreenSize] = useState(measureScreen);
 
   useEffect(() => {
+    const ended = new AbortController();
+    const { signal } = ended;
     function handleResize() {
       if (isPageEnlarged()) return;
       const next = measureScreen();
@@ -33,8 +35,10 @@ export function ScreenSizeProvider({ children }: { children: ReactNode }) {
         size.isSmallScreen === next.isSmallScreen && size.isLargeScreen === next.isLargeScreen ? size : next,
       );
     }
-    window.addEventListener("resize", handleResize);
-    return () => window.removeEventListener("resize", handleResize);
+    window.addEventListener("resize", handleResize, { signal });
+    // Who turns a tablet while the page is enlarged gets the layout that fits once it no longer is.
+    window.visualViewport?.addEventListener("resize", handleResize, { signal });
+    return () => ended.abort();
   }, []);
 
   return <ScreenSizeContext value={screenSize}>{children}</ScreenSizeContext>;

@@ -44,6 +44,19 @@ test.each([
   },
 );
 
+test("a tablet that was turned while its page was enlarged gets its layout afterwards", async () => {
+  const viewport = Object.assign(new EventTarget(), { scale: 2 });
+  vi.stubGlobal("visualViewport", viewport);
+  vi.stubGlobal("innerWidth", 1100);
+  const { result, act } = await renderHook(useScreenSize, { wrapper: ScreenSizeProvider });
+  vi.stubGlobal("innerWidth", 700);
+  await act(() => void window.dispatchEvent(new Event("resize")));
+  expect(result.current.isSmallScreen).toBe(false);
+  viewport.scale = 1;
+  await act(() => void viewport.dispatchEvent(new Event("resize")));
+  expect(result.current.isSmallScreen).toBe(true);
+});
+
 async function renderPreferences(isSmallScreen: boolean) {
   return renderHook(useUserPreferences, {
     wrapper: ({ children }) => (
