@@ -127,7 +127,9 @@ test("a sound that goes on while one browses survives another layout", async () 
   const player = await page.locator(".layout-audio").elementHandle();
   await page.setViewportSize({ width: 390, height: 800 });
   const bar = page.locator(".bottom-bar");
-  await bar.waitFor();
-  const box = await player?.boundingBox();
-  expect((box?.y ?? 0) + (box?.height ?? 0)).toBeCloseTo((await bar.boundingBox())?.y ?? 0, -1);
+  const getGap = async () => {
+    const [above, below] = [await player?.boundingBox(), await bar.boundingBox()];
+    return above && below ? Math.abs(above.y + above.height - below.y) : undefined;
+  };
+  await expect.poll(getGap).toBeLessThan(2);
 });
