@@ -9,7 +9,7 @@ import type { PluginService } from "./plugins/pluginService.ts";
 import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight, loadForPress, loadModule, readUnsent } from "./utils.ts";
+import { hapticsImpactLight, loadForPress, loadModule, readUnsent, wait } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
 type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
@@ -74,6 +74,8 @@ export class PostComposerService {
     const kept = readUnsent<KeptThread>("thread");
     if (!kept) return;
     const currentUser = await askUntilAnswered(() => this.#dataLayer.declarative.ensureCurrentUser());
+    // Whoever has begun something else meanwhile finishes that first.
+    while (this.currentPostComposer || this.#isLoading) await wait(500);
     const { replyTo, replyRoot } = kept;
     void this.composePost({ currentUser, replyTo, replyRoot, kept });
   }

@@ -20,13 +20,14 @@ const streamingVideoObserver = new IntersectionObserver(
   (entries) => {
     for (const { isIntersecting, target } of entries) {
       if (!(target instanceof StreamingVideo)) continue;
+      target.isNear = isIntersecting;
       if (!isIntersecting) {
         target.pauseAutoplay();
         continue;
       }
       void target.enableStreaming().then(() => {
-        // The reader may have gone on to another page while the player came.
-        if (target.getClientRects().length > 0) target.resumeAutoplay();
+        // The reader may have scrolled on, or gone to another page, while the player came.
+        if (target.isNear && target.getClientRects().length > 0) target.resumeAutoplay();
       });
     }
   },
@@ -43,6 +44,8 @@ function silenceOthers({ currentTarget: started }: { currentTarget: HTMLVideoEle
 
 /** A video, streamed or from a file, that takes nothing from the network before it is near. */
 export class StreamingVideo extends Component {
+  /** Whether it was near the viewport when the observer last looked. */
+  isNear = false;
   #state: "idle" | "enabling" | "enabled" = "idle";
   #player: Hls | null = null;
   #connection = new Connection();

@@ -137,6 +137,7 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
     });
   }
   onPageShow(root, ({ action }) => {
-    if (action !== "restore") void reload();
+    // For new messages the list has been asked for just before.
+    if (action !== "restore" && !requests.getStatus("loadConvoList").loading) void reload();
   });
 }

@@ -168,6 +168,7 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
     reload,
   });
   onPageShow(root, ({ action }) => {
-    if (action !== "restore") void reload();
+    // For new requests the list has been asked for just before.
+    if (action !== "restore" && !requests.getStatus("loadConvoRequestList").loading) void reload();
   });
 }

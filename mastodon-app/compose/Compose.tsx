@@ -128,7 +128,7 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   async function close() {
     if (!isOpen()) return;
     if (!form.isDiscardable() && !confirm(t("You have unsaved changes. Discard this post?"))) return;
-    const isBeingSent = form.state.loadState === "loading";
+    const isBeingSent = states.composerState.publishing;
     end();
     await keeper.remove();
     // A window can say what became of its post only while it is there.

@@ -24,12 +24,13 @@ import {
   deleteCurrentAccountID,
   getAccounts,
   isCurrentAccount,
+  isStandalone,
   saveAccounts,
 } from "../storage/accounts.ts";
 import { getCredentialApplication } from "../storage/credentialApplications.ts";
 import "./AccountsSheet.css";
 import { toUnicode } from "../util/domain.ts";
-import { isStandalone, openInNewTab, switchTo } from "./switchAccount.ts";
+import { openInNewTab, switchTo } from "./switchAccount.ts";
 
 const isSame = (a: AccountRecord, b: AccountRecord) =>
   a.info.id === b.info.id && a.instanceURL === b.instanceURL;

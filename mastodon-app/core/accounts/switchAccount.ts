@@ -1,7 +1,5 @@
 import { forgetAnswers } from "../api/forgetAnswers.ts";
-import { type AccountRecord, setCurrentAccountID } from "../storage/accounts.ts";
-
-export const isStandalone = () => matchMedia("(display-mode: standalone)").matches;
+import { type AccountRecord, isStandalone, setCurrentAccountID } from "../storage/accounts.ts";
 
 /** The page is loaded again and speaks for this account, where it stands or at another route. */
 export async function switchTo({ info, instanceURL }: AccountRecord, route?: string): Promise<void> {

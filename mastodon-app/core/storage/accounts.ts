@@ -179,7 +179,7 @@ const isLinkNote = (value: unknown): value is AccountName & { atMs: number } =>
   typeof value.atMs === "number";
 
 /** An installed app opens again with the account that it was closed with. */
-function isStandalone(): boolean {
+export function isStandalone(): boolean {
   return globalThis.matchMedia?.("(display-mode: standalone)").matches ?? false;
 }
 

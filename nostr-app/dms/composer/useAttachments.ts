@@ -122,7 +122,8 @@ export function useAttachments(conversation: string) {
     return () => {
       const left = getAttachments();
       for (const { cancel } of left) cancel();
-      if (left.length > 0) leftBehind.set(conversation, left);
+      // What could not be sent may have come back meanwhile.
+      if (left.length > 0) leftBehind.set(conversation, [...(leftBehind.get(conversation) ?? []), ...left]);
     };
   }, [conversation, start, getAttachments, isShown]);
 

@@ -177,7 +177,11 @@ function KeyOverlay() {
   const t = useMessages();
   const { pubkey } = useNostr();
   const { navigate } = usePrimaryPage();
-  const { value, isFetching } = useLookup(pubkey ?? undefined, (own) => dmService.checkDmSupport(own));
+  const { value, isFetching } = useLookup(
+    pubkey ?? undefined,
+    (own) => dmService.checkDmSupport(own),
+    ({ hasEncryptionKey }) => hasEncryptionKey,
+  );
   const [title, explanation, action] = KEY_TEXTS[value?.hasEncryptionKey ? "elsewhere" : "none"];
   return (
     <div className="dm-out-of-sync" aria-busy={isFetching}>

@@ -206,6 +206,8 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
           signal.addEventListener("abort", subscription.closer);
           timelineKey ??= subscription.timelineKey;
         } catch (error) {
+          // The next start asks them again.
+          for (const url of newUrls) followedUrls.delete(url);
           console.error("[notifications] could not subscribe:", error);
           if (!signal.aborted) setLoading(false);
         }
