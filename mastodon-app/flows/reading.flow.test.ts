@@ -61,7 +61,7 @@ test("without a network the timeline says so, and goes on when it is back", asyn
 
 test("whoever loses the network right after their first posts still sees how a sheet is closed", async () => {
   const page = await openClient({ account: "oda" });
-  await page.locator("#home-page .timeline-item").first().waitFor();
+  await page.locator("#compose-button").waitFor();
   await page.context().setOffline(true);
   await page.keyboard.press("?");
   await page.locator(".sheet-close svg").waitFor();
