@@ -144,10 +144,12 @@ export function createEventLookups(deps: EventLookupDeps) {
       const accepts = (found: NostrEvent) =>
         found.id === key || toCoordinate(getReplaceableKey(found)) === key;
       const ask = (urls: string[]) => fetchEventFromRelays(urls, filter, { accepts, onanswer });
-      // For an id the named relays and the default ones have been asked already.
-      const isUnasked = !filter.ids && relays.length > 0;
-      if (isUnasked) event = await ask(dedupeRelayUrls(relays, getDefaultRelayUrls()));
-      event ??= await ask((await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR));
+      const hasHints = relays.length > 0;
+      // The default relays have been asked for an id, but not yet for a coordinate.
+      if (hasHints) event = await ask(filter.ids ? relays : dedupeRelayUrls(relays, getDefaultRelayUrls()));
+      if (!event && !(hasHints && filter.ids)) {
+        event = await ask((await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR));
+      }
     }
     if (event) keep(event, id);
     // It may be there all the same: the next one who asks starts anew.
