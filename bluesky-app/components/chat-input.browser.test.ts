@@ -44,6 +44,12 @@ describe("Enter", () => {
     expect(rest).toEqual([oneLine]);
   });
 
+  it("leaves what was written before and behind the text since it went out", async () => {
+    await press("one{Enter} two{Home}zero ");
+    sent[0]?.onSuccess();
+    expect([field.text, field.getCursor()]).toEqual(["zero  two", 5]);
+  });
+
   it("begins a line where the keyboard is on the screen", async () => {
     vi.spyOn(window, "matchMedia").mockReturnValue({ matches: false } as MediaQueryList);
     await press("a{Enter}b");

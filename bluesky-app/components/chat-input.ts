@@ -93,12 +93,14 @@ export class ChatInput extends Component {
   /** What was written since the message went out stays. */
   #takeOut(message: string): void {
     const field = this.#field;
-    if (!field?.text.includes(message)) return;
+    const start = field?.text.indexOf(message) ?? -1;
+    if (!field || start < 0) return;
     const hasFocus = field.contains(document.activeElement);
-    const rest = field.text.slice(field.text.indexOf(message) + message.length).trimStart();
-    const cursor = (field.getCursor() ?? 0) - (field.text.length - rest.length);
+    const cursor = field.getCursor() ?? 0;
+    const rest = (field.text.slice(0, start) + field.text.slice(start + message.length)).trimStart();
+    const removedCount = field.text.length - rest.length;
     field.setText(rest);
-    if (rest && hasFocus) field.setCursor(cursor);
+    if (rest && hasFocus) field.setCursor(cursor > start ? cursor - removedCount : cursor);
   }
 
   /** Where the keyboard is on the screen, its Enter key is the only way to a new line. */
