@@ -1,32 +1,9 @@
-import { AccountSwitcherService } from "./accountSwitcherService.ts";
-import { Api, askUntilAnswered } from "./api.ts";
-import { getAppViewConfig, handleAppViewResetQueryParam } from "./appViewConfig.ts";
-import { IdentityResolver } from "./atproto.ts";
-import { type Auth, type AuthSession, createAuth } from "./auth.ts";
-import { NOTIFICATIONS_PAGE_SIZE } from "./config.ts";
-import { Constellation } from "./constellation.ts";
-import { DataLayer } from "./dataLayer/dataLayer.ts";
-import { HiddenFeedItemsStore } from "./dataLayer/hiddenFeedItemsStore.ts";
-import { setUpIdentityPrecaching } from "./dataLayer/identityPrecaching.ts";
-import { PreferencesProvider } from "./dataLayer/preferencesProvider.ts";
-import { closeWithAnimation } from "./dialogHelpers.ts";
-import type { MediaTable } from "./draftMediaStore.ts";
-import { GroupChatLinkService } from "./groupChatLinkService.ts";
-import { InteractionHandlers } from "./interactionHandlers.ts";
-import { interceptLinks } from "./linkInterception.ts";
-import { MainLayout } from "./mainLayout.ts";
-import { dispatchNativeRefreshEnded } from "./nativeRefresh.ts";
-import { NewChatService } from "./newChatService.ts";
-import { NotificationServiceManager } from "./notificationServiceManager.ts";
-import { PluginService } from "./plugins/pluginService.ts";
-import { PostComposerService } from "./postComposerService.ts";
-import { ProfileHoverCardService } from "./profileHoverCardService.ts";
-import { type RouteParams, Router } from "./router.ts";
-import { registerRoutes } from "./routes.ts";
-import { scrollLocks } from "./scrollLocks.ts";
-import { effect, Signal, untrack } from "./signals.ts";
-import { ignoreStrayClicks } from "./strayClicks.ts";
-import { showToast } from "./toasts.ts";
+import { NOTIFICATIONS_PAGE_SIZE } from "./core/config.ts";
+import { closeWithAnimation } from "./core/page/dialogHelpers.ts";
+import { scrollLocks } from "./core/page/scrollLocks.ts";
+import { showToast } from "./core/page/toasts.ts";
+import { type RouteParams, Router } from "./core/router.ts";
+import { effect, Signal, untrack } from "./core/signals.ts";
 import {
   addFromModule,
   afterLockedWork,
@@ -39,9 +16,32 @@ import {
   loadOrTell,
   setPressFailureNotice,
   withModule,
-} from "./utils.ts";
+} from "./core/utils.ts";
+import { DataLayer } from "./dataLayer/dataLayer.ts";
+import { HiddenFeedItemsStore } from "./dataLayer/hiddenFeedItemsStore.ts";
+import { setUpIdentityPrecaching } from "./dataLayer/identityPrecaching.ts";
+import type { MediaTable } from "./dataLayer/posting/draftMediaStore.ts";
+import { PreferencesProvider } from "./dataLayer/preferencesProvider.ts";
+import { GroupChatLinkService } from "./dialogs/chat/groupChatLinkService.ts";
+import { NewChatService } from "./dialogs/chat/newChatService.ts";
+import { PostComposerService } from "./dialogs/composer/postComposerService.ts";
+import { ProfileHoverCardService } from "./dialogs/hover-card/profileHoverCardService.ts";
+import { AccountSwitcherService } from "./dialogs/people/accountSwitcherService.ts";
+import { InteractionHandlers } from "./interactionHandlers/interactionHandlers.ts";
+import { Api, askUntilAnswered } from "./network/api.ts";
+import { getAppViewConfig, handleAppViewResetQueryParam } from "./network/appViewConfig.ts";
+import { IdentityResolver } from "./network/atproto.ts";
+import { type Auth, type AuthSession, createAuth } from "./network/auth.ts";
+import { Constellation } from "./network/constellation.ts";
+import { NotificationServiceManager } from "./notifications/notificationServiceManager.ts";
+import { PluginService } from "./plugins/pluginService.ts";
+import { registerRoutes } from "./routes.ts";
+import { interceptLinks } from "./startup/linkInterception.ts";
+import { dispatchNativeRefreshEnded } from "./startup/nativeRefresh.ts";
+import { ignoreStrayClicks } from "./startup/strayClicks.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
 import { waitForFirstFeed } from "./views/home/firstFeed.ts";
+import { MainLayout } from "./views/layout/mainLayout.ts";
 
 const DRAFT_SCOPES = ["getDrafts", "createDraft", "updateDraft", "deleteDraft"];
 
@@ -167,7 +167,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   const $media = new Signal.State<MediaTable>({});
   const draftMediaStore = loadedLater(
     async () => {
-      const { DraftMediaStore } = await loadModule(() => import("./draftMediaStore.ts"));
+      const { DraftMediaStore } = await loadModule(() => import("./dataLayer/posting/draftMediaStore.ts"));
       return new DraftMediaStore(undefined, $media);
     },
     { $media },
@@ -207,7 +207,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   const accountSwitcherService = session ? new AccountSwitcherService(dataLayer, auth) : null;
   const reportService = session
     ? loadedLater(async () => {
-        const { ReportService } = await loadOrTell(() => import("./reportService.ts"));
+        const { ReportService } = await loadOrTell(() => import("./dialogs/reports/reportService.ts"));
         return new ReportService(dataLayer);
       })
     : null;
@@ -291,7 +291,7 @@ async function getFirstScreen(router: Router): Promise<void> {
 /** The host's shell doesn't ask as a browser does, and what was written may stand on a page left long ago. */
 function askToReload(reload: () => void): Promise<void> {
   return withModule(
-    () => import("./modals/confirmModal.ts"),
+    () => import("./ui/modals/confirmModal.ts"),
     async ({ confirmModal }) => {
       const isSure = await confirmModal("What you have written and not sent yet will be lost.", {
         title: "Reload?",
@@ -342,7 +342,7 @@ export async function main(): Promise<void> {
   dispatchNativeRefreshEnded();
   void globalThis.allModules?.then(() =>
     addFromModule(
-      () => import("./lostMedia.ts"),
+      () => import("./startup/lostMedia.ts"),
       ({ watchForLostMedia }) => watchForLostMedia(),
     ),
   );

@@ -1,5 +1,5 @@
-import { IdentityResolver } from "./atproto.ts";
-import { completeSignIn } from "./auth/callbackPage.ts";
-import { createAuth } from "./auth.ts";
+import { IdentityResolver } from "./network/atproto.ts";
+import { completeSignIn } from "./network/auth/callbackPage.ts";
+import { createAuth } from "./network/auth.ts";
 
 window.location.href = await completeSignIn(createAuth({ identityResolver: new IdentityResolver() }));

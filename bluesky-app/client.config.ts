@@ -11,38 +11,18 @@ export const client: ClientDescription<BlueskyNetwork> = {
   framedPages: ["/plugin-sandbox.html"],
   imports: {
     layers: [
-      ["app", /^(app|routes|startup\/(start|earlyRequests))\.ts$/],
-      ["screens", /^views\//, /^mainLayout\b/],
-      [
-        "dialogs, services, handlers and plugins",
-        /^components\/(post-composer|chat-input|rich-text-input|image-cropper|(list-)?form-sheet|plugin-(?!slot|rich-text)[a-z-]+)\b/,
-        /^components\/(?!lightbox)[a-z-]+-dialog\b/,
-        /^(plugins|interactionHandlers|push)\//,
-        /^(postSeenObserver|interactionHandlers)\.ts$/,
-        /^[a-zA-Z]+(Service|ServiceManager|Monitor)\.ts$/,
-        /^modals\/joinChatModal\.ts$/,
-      ],
-      [
-        "templates and components",
-        /^templates\/(?!icons\b)/,
-        /^components\//,
-        /^modals\/(whoCanReply|profileList)Modal\.ts$/,
-        /^floatingCard\.ts$/,
-      ],
-      [
-        "data layer",
-        /^dataLayer\//,
-        /^(richTextHelpers|embedHelpers|postCreator|drafts|draftMediaStore)\.ts$/,
-      ],
-      [
-        "network and identity",
-        /^(api|atproto|auth|oauth)\b/,
-        /^(callback|appViewConfig|constellation|slingshot|videoUtils)\.ts$/,
-      ],
-      ["foundation", /^[a-zA-Z]+\.ts$/, /^(dataHelpers|modals|router|signals|startup|templates|utils)\//],
+      ["app", /^(app|callback|routes)\.ts$/, /^startup\//],
+      ["screens", /^views\//],
+      ["dialogs and handlers", /^(dialogs|interactionHandlers)\//],
+      ["notifications", /^notifications\//],
+      ["plugins", /^plugins\//],
+      ["ui", /^ui\//],
+      ["data layer", /^dataLayer\//],
+      ["network", /^network\//],
+      ["core", /^core\//, /^settings\.ts$/],
     ],
     // The SDK runs inside plugins, the push worker outside of any page; anybody may name what the screens are handed.
-    apart: /^(plugin-(sdk|examples)\/|push\/pushWorker\.ts$|viewContext\.ts$)/,
+    apart: /^(plugin-(sdk|examples)\/|notifications\/push\/pushWorker\.ts$|viewContext\.ts$)/,
   },
 
   build: async (options) => (await import("./build/buildSite.ts")).buildSite(options),

@@ -1,5 +1,5 @@
-import type { RouteOptions, RouteParams, Router } from "./router.ts";
-import { loadModule, loadStyledModule, reloadForModule } from "./utils.ts";
+import type { RouteOptions, RouteParams, Router } from "./core/router.ts";
+import { loadModule, loadStyledModule, reloadForModule } from "./core/utils.ts";
 import type { Screen } from "./viewContext.ts";
 
 type ScreenGetter = () => Promise<Screen>;
@@ -28,108 +28,112 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
   add(
     ["/", "/intent/compose"],
     async () => {
-      homeView ??= (await loadModule(() => import("./views/home.view.ts"))).homeView;
+      homeView ??= (await loadModule(() => import("./views/home/home.view.ts"))).homeView;
       return homeView;
     },
     itemPage("home", { scrollRestore: "always" }),
   );
-  add("/login", async () => (await loadStyledModule(() => import("./views/login.view.ts"))).loginView, {
+  add("/login", async () => (await loadStyledModule(() => import("./views/login/login.view.ts"))).loginView, {
     layout: false,
   });
   add(
     "/notifications",
-    async () => (await loadStyledModule(() => import("./views/notifications.view.ts"))).notificationsView,
+    async () =>
+      (await loadStyledModule(() => import("./views/notifications/notifications.view.ts"))).notificationsView,
     itemPage("notifications", { scrollRestore: "always" }),
   );
   add(
     "/messages/inbox",
-    async () => (await loadStyledModule(() => import("./views/chatRequests.view.ts"))).chatRequestsView,
+    async () => (await loadStyledModule(() => import("./views/chat/chatRequests.view.ts"))).chatRequestsView,
     item("chat"),
   );
   add(
     "/messages/:convoId/settings",
     async () =>
-      (await loadStyledModule(() => import("./views/groupChatDetails.view.ts"))).groupChatDetailsView,
+      (await loadStyledModule(() => import("./views/chat/groupChatDetails.view.ts"))).groupChatDetailsView,
     item("chat"),
   );
   add(
     "/messages/:convoId",
-    async () => (await loadStyledModule(() => import("./views/chatDetail.view.ts"))).chatDetailView,
+    async () => (await loadStyledModule(() => import("./views/chat/chatDetail.view.ts"))).chatDetailView,
     item("chat", { scrollRestore: "manual" }),
   );
   add(
     "/messages",
-    async () => (await loadStyledModule(() => import("./views/chat.view.ts"))).chatView,
+    async () => (await loadStyledModule(() => import("./views/chat/chat.view.ts"))).chatView,
     itemPage("chat"),
   );
   add(
     "/feeds",
-    async () => (await loadStyledModule(() => import("./views/feeds.view.ts"))).feedsView,
+    async () => (await loadStyledModule(() => import("./views/feeds/feeds.view.ts"))).feedsView,
     itemPage("feeds"),
   );
   add(
     "/lists",
-    async () => (await loadStyledModule(() => import("./views/lists.view.ts"))).listsView,
+    async () => (await loadStyledModule(() => import("./views/lists/lists.view.ts"))).listsView,
     itemPage("lists"),
   );
   add(
     "/bookmarks",
-    async () => (await loadStyledModule(() => import("./views/bookmarks.view.ts"))).bookmarksView,
+    async () => (await loadStyledModule(() => import("./views/feeds/bookmarks.view.ts"))).bookmarksView,
     itemPage("bookmarks"),
   );
   add(
     "/search",
-    async () => (await loadStyledModule(() => import("./views/search.view.ts"))).searchView,
+    async () => (await loadStyledModule(() => import("./views/search/search.view.ts"))).searchView,
     itemPage("search", { scrollRestore: "always" }),
   );
   add(
     "/hashtag/:tag",
-    async () => (await loadStyledModule(() => import("./views/hashtag.view.ts"))).hashtagView,
+    async () => (await loadStyledModule(() => import("./views/feeds/hashtag.view.ts"))).hashtagView,
   );
   add(
     "/profile/:handleOrDid/feed/:rkey",
-    async () => (await loadStyledModule(() => import("./views/feedDetail.view.ts"))).feedDetailView,
+    async () => (await loadStyledModule(() => import("./views/feeds/feedDetail.view.ts"))).feedDetailView,
   );
   add(
     "/profile/:handleOrDid/lists/:rkey",
-    async () => (await loadStyledModule(() => import("./views/listDetail.view.ts"))).listDetailView,
+    async () => (await loadStyledModule(() => import("./views/lists/listDetail.view.ts"))).listDetailView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/likes",
-    async () => (await loadStyledModule(() => import("./views/postLikes.view.ts"))).postLikesView,
+    async () => (await loadStyledModule(() => import("./views/postThread/postLikes.view.ts"))).postLikesView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/quotes",
-    async () => (await loadStyledModule(() => import("./views/postQuotes.view.ts"))).postQuotesView,
+    async () =>
+      (await loadStyledModule(() => import("./views/postThread/postQuotes.view.ts"))).postQuotesView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/reposts",
-    async () => (await loadStyledModule(() => import("./views/postReposts.view.ts"))).postRepostsView,
+    async () =>
+      (await loadStyledModule(() => import("./views/postThread/postReposts.view.ts"))).postRepostsView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey",
-    async () => (await loadStyledModule(() => import("./views/postThread.view.ts"))).postThreadView,
+    async () =>
+      (await loadStyledModule(() => import("./views/postThread/postThread.view.ts"))).postThreadView,
     { scrollRestore: "manual" },
   );
   add(
     "/profile/:handleOrDid/known-followers",
     async () =>
-      (await loadStyledModule(() => import("./views/profileKnownFollowers.view.ts")))
+      (await loadStyledModule(() => import("./views/profile/profileKnownFollowers.view.ts")))
         .profileKnownFollowersView,
   );
   add(
     "/profile/:handleOrDid/followers",
     async () =>
-      (await loadStyledModule(() => import("./views/profileFollowers.view.ts"))).profileFollowersView,
+      (await loadStyledModule(() => import("./views/profile/profileFollowers.view.ts"))).profileFollowersView,
   );
   add(
     "/profile/:handleOrDid/following",
     async () =>
-      (await loadStyledModule(() => import("./views/profileFollowing.view.ts"))).profileFollowingView,
+      (await loadStyledModule(() => import("./views/profile/profileFollowing.view.ts"))).profileFollowingView,
   );
   add(
     ["/profile/:handleOrDid", "/profile"],
-    async () => (await loadStyledModule(() => import("./views/profile.view.ts"))).profileView,
+    async () => (await loadStyledModule(() => import("./views/profile/profile.view.ts"))).profileView,
     {
       layoutOptions: {
         activeNavItem: (params) => (isOwnProfile(params) ? "profile" : null),
@@ -187,25 +191,26 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
   add(
     "/plugins/installed",
     async () =>
-      (await loadStyledModule(() => import("./views/installedPlugins.view.ts"))).installedPluginsView,
+      (await loadStyledModule(() => import("./views/plugins/installedPlugins.view.ts"))).installedPluginsView,
     {
       layoutOptions: { activeNavItem: "plugins", isNavItemPage: isAuthenticated },
     },
   );
   add(
     "/plugin/:pluginId/settings",
-    async () => (await loadStyledModule(() => import("./views/pluginSettings.view.ts"))).pluginSettingsView,
+    async () =>
+      (await loadStyledModule(() => import("./views/plugins/pluginSettings.view.ts"))).pluginSettingsView,
     item("plugins"),
   );
   add(
     "/plugin/:pluginId/pages/:pageId",
-    async () => (await loadStyledModule(() => import("./views/pluginPage.view.ts"))).pluginPageView,
+    async () => (await loadStyledModule(() => import("./views/plugins/pluginPage.view.ts"))).pluginPageView,
     item("plugins"),
   );
   add(
     "/plugins/community",
     async () =>
-      (await loadStyledModule(() => import("./views/communityPlugins.view.ts"))).communityPluginsView,
+      (await loadStyledModule(() => import("./views/plugins/communityPlugins.view.ts"))).communityPluginsView,
     {
       layoutOptions: { activeNavItem: "plugins", isNavItemPage: !isAuthenticated },
     },
@@ -213,7 +218,7 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
   add(
     "/plugins/community/:pluginId",
     async () =>
-      (await loadStyledModule(() => import("./views/communityPluginListing.view.ts")))
+      (await loadStyledModule(() => import("./views/plugins/communityPluginListing.view.ts")))
         .communityPluginListingView,
     item("plugins"),
   );

@@ -1,22 +1,22 @@
-import type { AccountSwitcherService } from "./accountSwitcherService.ts";
-import type { Api } from "./api.ts";
-import type { IdentityResolver } from "./atproto.ts";
-import type { Auth } from "./auth.ts";
-import type { ChatNotificationService } from "./chatNotificationService.ts";
+import type { RouteParams, Router } from "./core/router.ts";
+import type { Operations } from "./core/utils.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
-import type { DesktopNotificationService } from "./desktopNotificationService.ts";
-import type { GroupChatLinkService } from "./groupChatLinkService.ts";
-import type { InteractionHandlers } from "./interactionHandlers.ts";
-import type { MainLayout } from "./mainLayout.ts";
-import type { NewChatService } from "./newChatService.ts";
-import type { NotificationService } from "./notificationService.ts";
+import type { GroupChatLinkService } from "./dialogs/chat/groupChatLinkService.ts";
+import type { NewChatService } from "./dialogs/chat/newChatService.ts";
+import type { PostComposerService } from "./dialogs/composer/postComposerService.ts";
+import type { ProfileHoverCardService } from "./dialogs/hover-card/profileHoverCardService.ts";
+import type { AccountSwitcherService } from "./dialogs/people/accountSwitcherService.ts";
+import type { ReportService } from "./dialogs/reports/reportService.ts";
+import type { InteractionHandlers } from "./interactionHandlers/interactionHandlers.ts";
+import type { Api } from "./network/api.ts";
+import type { IdentityResolver } from "./network/atproto.ts";
+import type { Auth } from "./network/auth.ts";
+import type { ChatNotificationService } from "./notifications/chatNotificationService.ts";
+import type { DesktopNotificationService } from "./notifications/desktopNotificationService.ts";
+import type { NotificationService } from "./notifications/notificationService.ts";
+import type { PushNotificationService } from "./notifications/push/pushNotificationService.ts";
 import type { PluginService } from "./plugins/pluginService.ts";
-import type { PostComposerService } from "./postComposerService.ts";
-import type { ProfileHoverCardService } from "./profileHoverCardService.ts";
-import type { PushNotificationService } from "./push/pushNotificationService.ts";
-import type { ReportService } from "./reportService.ts";
-import type { RouteParams, Router } from "./router.ts";
-import type { Operations } from "./utils.ts";
+import type { MainLayout } from "./views/layout/mainLayout.ts";
 
 /** What `main` builds once and hands to every screen; null is what needs an account while nobody is signed in. */
 export interface ViewContext {

@@ -6,14 +6,14 @@ import { client as bluesky } from "../bluesky-app/client.config.ts";
 import { checkImports, judgeImport } from "./checkImports.ts";
 
 test.for([
-  ["views/home.view.ts", "dataLayer/dataLayer.ts", true],
-  ["dataLayer/requests.ts", "api.ts", true],
-  ["toasts.ts", "templates/icons.ts", true],
-  ["templates/postCard.ts", "viewContext.ts", true],
-  ["api.ts", "dataLayer/dataLayer.ts", false],
-  ["templates/postCard.ts", "interactionHandlers/posts.ts", false],
-  ["components/report-dialog.ts", "views/home.view.ts", false],
-  ["signals.ts", "components/component.ts", false],
+  ["views/home/home.view.ts", "dataLayer/dataLayer.ts", true],
+  ["dataLayer/requests.ts", "network/api.ts", true],
+  ["core/page/toasts.ts", "core/icons.ts", true],
+  ["ui/posts/postCard.ts", "viewContext.ts", true],
+  ["network/api.ts", "dataLayer/dataLayer.ts", false],
+  ["ui/posts/postCard.ts", "interactionHandlers/posts.ts", false],
+  ["dialogs/reports/report-dialog.ts", "views/home/home.view.ts", false],
+  ["core/signals.ts", "ui/drawing/component.ts", false],
 ] as const)("%s may import %s: %s", ([path, target, isAllowed]) => {
   expect(judgeImport(bluesky.imports, path, target) === undefined).toBe(isAllowed);
 });

@@ -7,9 +7,9 @@ import { escapeAttribute } from "../../tools/build/policy.ts";
 import { readCommit, readVersion } from "../../tools/build/release.ts";
 import { nameWithHash, readFolder, type SiteFiles } from "../../tools/build/site.ts";
 import type { BuildOptions, BuiltSite } from "../../tools/clientDescription.ts";
-import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI } from "../config.ts";
-import type { BuildEnvironment } from "../env.ts";
-import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../oauthScopes.ts";
+import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI } from "../core/config.ts";
+import type { BuildEnvironment } from "../core/env.ts";
+import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../network/oauth/oauthScopes.ts";
 import { settings as publicSettings, type ServiceSettings } from "../settings.ts";
 import type { EarlyFacts } from "../startup/earlyRequests.ts";
 import { type Bundles, planBundles } from "./bundles.ts";
@@ -68,9 +68,9 @@ const writeHeadStart = (facts: EarlyFacts) =>
   `import { sendEarlyRequests } from "./startup/earlyRequests.ts"; void sendEarlyRequests(${JSON.stringify(facts)});`;
 
 const ADD_STYLES =
-  'import { addLaterStyles } from "./startup/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';
+  'import { addLaterStyles } from "./core/utils/loading/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';
 
-const FIRST_SCREEN = "views/home.view.ts";
+const FIRST_SCREEN = "views/home/home.view.ts";
 
 /** A browser fetches one file far sooner than the hundreds of modules in it. */
 function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles {
@@ -299,8 +299,8 @@ export async function buildSite({
     files.set(`/${name}.html`, Buffer.from(page));
   }
 
-  if (existsSync(join(folder, "push/pushWorker.ts"))) {
-    files.set("/sw.js", Buffer.from(await bundle({ entryPoints: ["push/pushWorker.ts"] })));
+  if (existsSync(join(folder, "notifications/push/pushWorker.ts"))) {
+    files.set("/sw.js", Buffer.from(await bundle({ entryPoints: ["notifications/push/pushWorker.ts"] })));
   }
   await copyFile(files, "/plugin-sandbox.html", join(folder, "plugin-sandbox.html"));
   const emojiData = createRequire(join(folder, "package.json")).resolve(

@@ -1,8 +1,8 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import type { Api } from "../api.ts";
-import type { IdentityResolver } from "../atproto.ts";
-import { FakeStorage } from "../auth/testKit.ts";
-import type { Constellation } from "../constellation.ts";
+import type { Api } from "../network/api.ts";
+import type { IdentityResolver } from "../network/atproto.ts";
+import { FakeStorage } from "../network/auth/testKit.ts";
+import type { Constellation } from "../network/constellation.ts";
 import { DataLayer } from "./dataLayer.ts";
 import { HiddenFeedItemsStore } from "./hiddenFeedItemsStore.ts";
 import { setUpMutations } from "./mutations/fixture.ts";

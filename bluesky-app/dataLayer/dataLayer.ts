@@ -1,8 +1,8 @@
-import type { Api } from "../api.ts";
-import type { IdentityResolver } from "../atproto.ts";
-import type { Constellation } from "../constellation.ts";
-import { EventEmitter } from "../eventEmitter.ts";
-import { loadedLater, loadModule, type Operations } from "../utils.ts";
+import { EventEmitter } from "../core/eventEmitter.ts";
+import { loadedLater, loadModule, type Operations } from "../core/utils.ts";
+import type { Api } from "../network/api.ts";
+import type { IdentityResolver } from "../network/atproto.ts";
+import type { Constellation } from "../network/constellation.ts";
 import { DataStore } from "./dataStore.ts";
 import { Declarative } from "./declarative.ts";
 import { Derived } from "./derived.ts";

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { createEmbedFromPost } from "../dataHelpers.ts";
-import type { ConvoView, PinnedItem, PostView } from "../wire.ts";
+import { createEmbedFromPost } from "../core/dataHelpers.ts";
+import type { ConvoView, PinnedItem, PostView } from "../core/wire.ts";
 import { DataStore } from "./dataStore.ts";
 import { makePost, postUri } from "./requests/fixture.ts";
 import { createSessionState } from "./sessionState.ts";

@@ -1,5 +1,5 @@
-import { embedViewRecordToPostView, getQuotedPost, isEmptyPost, updateAuthors } from "../dataHelpers.ts";
-import { ReactiveStore, Signal, SignalMap, untrack } from "../signals.ts";
+import { embedViewRecordToPostView, getQuotedPost, isEmptyPost, updateAuthors } from "../core/dataHelpers.ts";
+import { ReactiveStore, Signal, SignalMap, untrack } from "../core/signals.ts";
 import type {
   BookmarkView,
   ChatActorStatus,
@@ -30,7 +30,7 @@ import type {
   ThreadNode,
   TrendView,
   UnavailablePost,
-} from "../wire.ts";
+} from "../core/wire.ts";
 import { RecentChanges } from "./recentChanges.ts";
 import type { SessionState } from "./sessionState.ts";
 

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
-import type { Profile } from "../wire.ts";
+import type { Profile } from "../core/wire.ts";
 import { Declarative } from "./declarative.ts";
 import type { Derived } from "./derived.ts";
 import { makeProfile } from "./requests/fixture.ts";

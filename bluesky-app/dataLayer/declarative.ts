@@ -1,4 +1,4 @@
-import { untrack } from "../signals.ts";
+import { untrack } from "../core/signals.ts";
 import type { Derived } from "./derived.ts";
 import type { Requests } from "./requests.ts";
 

@@ -1,5 +1,5 @@
-import { ReactiveStore, Signal } from "../signals.ts";
-import { classWith } from "../utils.ts";
+import { ReactiveStore, Signal } from "../core/signals.ts";
+import { classWith } from "../core/utils.ts";
 import type { DataStore } from "./dataStore.ts";
 import { createConvoViews } from "./derived/convos.ts";
 import { createDraftViews } from "./derived/drafts.ts";

@@ -1,5 +1,12 @@
 import { describe, expect, it } from "vitest";
-import type { FeedViewPost, Label, LabelDecision, LabelerView, PostView, ProfileViewBasic } from "../wire.ts";
+import type {
+  FeedViewPost,
+  Label,
+  LabelDecision,
+  LabelerView,
+  PostView,
+  ProfileViewBasic,
+} from "../core/wire.ts";
 import {
   filterAlgorithmicFeed,
   filterAuthorFeed,

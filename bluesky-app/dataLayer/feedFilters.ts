@@ -1,4 +1,4 @@
-import type { PagedCollection } from "../wire.ts";
+import type { PagedCollection } from "../core/wire.ts";
 import { FeedFilter, type FeedItem } from "./feedFilters/feedFilter.ts";
 import {
   DedupeFeed,

@@ -1,4 +1,4 @@
-import { SignalMap, untrack } from "../signals.ts";
+import { SignalMap, untrack } from "../core/signals.ts";
 
 /** Post URI to false: hidden in that feed. A post that isn't named is shown. */
 export type HiddenFeedItems = Readonly<Record<string, boolean>>;

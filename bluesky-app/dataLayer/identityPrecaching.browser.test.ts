@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
-import { Signal } from "../signals.ts";
-import type { LabelerView, NotificationView, PostView, ProfileViewBasic } from "../wire.ts";
+import { Signal } from "../core/signals.ts";
+import type { LabelerView, NotificationView, PostView, ProfileViewBasic } from "../core/wire.ts";
 import { DataStore } from "./dataStore.ts";
 import { setUpIdentityPrecaching } from "./identityPrecaching.ts";
 import { Preferences } from "./preferences.ts";

@@ -1,5 +1,5 @@
-import { INVALID_HANDLE, MISSING_HANDLE } from "../dataHelpers.ts";
-import { effect, type SignalMap, untrack } from "../signals.ts";
+import { INVALID_HANDLE, MISSING_HANDLE } from "../core/dataHelpers.ts";
+import { effect, type SignalMap, untrack } from "../core/signals.ts";
 import type { DataStore } from "./dataStore.ts";
 import type { Preferences } from "./preferences.ts";
 

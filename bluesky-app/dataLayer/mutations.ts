@@ -1,7 +1,6 @@
-import type { Api } from "../api.ts";
-import type { IdentityResolver } from "../atproto.ts";
-import type { PostCreator } from "../postCreator.ts";
-import { classWith, loadedLater, loadModule } from "../utils.ts";
+import { classWith, loadedLater, loadModule } from "../core/utils.ts";
+import type { Api } from "../network/api.ts";
+import type { IdentityResolver } from "../network/atproto.ts";
 import type { DataStore } from "./dataStore.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { createChatMutations } from "./mutations/chat.ts";
@@ -13,6 +12,7 @@ import { createPreferenceMutations } from "./mutations/preferences.ts";
 import { createProfileMutations } from "./mutations/profiles.ts";
 import { createThreadMutations } from "./mutations/threads.ts";
 import type { PatchStore } from "./patchStore.ts";
+import type { PostCreator } from "./posting/postCreator.ts";
 import type { PreferencesProvider } from "./preferencesProvider.ts";
 
 const createOperations = (deps: MutationDeps) => ({
@@ -31,7 +31,7 @@ function createLazyPostCreator(
   identityResolver: IdentityResolver,
 ): Pick<PostCreator, "createThread"> {
   return loadedLater(async () => {
-    const { PostCreator } = await loadModule(() => import("../postCreator.ts"));
+    const { PostCreator } = await loadModule(() => import("./posting/postCreator.ts"));
     return new PostCreator(api, identityResolver);
   });
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { MutedWord, PreferenceRecord } from "../wire.ts";
+import type { MutedWord, PreferenceRecord } from "../core/wire.ts";
 import { type MutableContent, textMatchesMutedWord } from "./mutedWords.ts";
 import { Preferences } from "./preferences.ts";
 

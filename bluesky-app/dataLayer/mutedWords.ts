@@ -1,6 +1,6 @@
-import { generateTid } from "../atproto.ts";
-import { getCurrentTimestamp } from "../utils.ts";
-import type { Facet, MutedWord, PreferenceRecord, ProfileViewBasic } from "../wire.ts";
+import { getCurrentTimestamp } from "../core/utils.ts";
+import type { Facet, MutedWord, PreferenceRecord, ProfileViewBasic } from "../core/wire.ts";
+import { generateTid } from "../network/atproto.ts";
 import { findOrAddPreference, findPreference, MUTED_WORDS_PREF_TYPE } from "./preferences/records.ts";
 
 /** Languages that put no spaces between words: a muted word counts anywhere in their texts. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { createNotFoundPost } from "../dataHelpers.ts";
-import type { FeedViewPost, MessageView, Profile } from "../wire.ts";
+import { createNotFoundPost } from "../core/dataHelpers.ts";
+import type { FeedViewPost, MessageView, Profile } from "../core/wire.ts";
 import { DataStore } from "./dataStore.ts";
 import {
   applyAuthorFeedPatch,

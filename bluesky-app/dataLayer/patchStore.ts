@@ -1,6 +1,6 @@
-import { updateAuthors } from "../dataHelpers.ts";
-import { ComputedMap, ReactiveStore, Signal, SignalMap, untrack } from "../signals.ts";
-import type { ChatMessage, ConvoView, Post, Profile } from "../wire.ts";
+import { updateAuthors } from "../core/dataHelpers.ts";
+import { ComputedMap, ReactiveStore, Signal, SignalMap, untrack } from "../core/signals.ts";
+import type { ChatMessage, ConvoView, Post, Profile } from "../core/wire.ts";
 import type { DataStore } from "./dataStore.ts";
 import * as patching from "./patches.ts";
 import type { Preferences } from "./preferences.ts";

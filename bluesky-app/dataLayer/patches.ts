@@ -3,7 +3,7 @@
  * applied to an object that already shows the change, it changes nothing.
  */
 
-import { isEmptyPost, pinPostInFeed, unpinPostInFeed } from "../dataHelpers.ts";
+import { isEmptyPost, pinPostInFeed, unpinPostInFeed } from "../core/dataHelpers.ts";
 import type {
   ChatMessage,
   ConvoView,
@@ -15,7 +15,7 @@ import type {
   PostViewerState,
   Profile,
   ReactionView,
-} from "../wire.ts";
+} from "../core/wire.ts";
 import type { Preferences } from "./preferences.ts";
 
 export type PostPatch = {

@@ -1,6 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { BSKY_LABELER_DID, LOGGED_OUT_FEED_URI } from "../config.ts";
-import type { GifObject, Label, LabelDefinition, LabelerView, PostView, PreferenceRecord } from "../wire.ts";
+import { BSKY_LABELER_DID, LOGGED_OUT_FEED_URI } from "../core/config.ts";
+import type {
+  GifObject,
+  Label,
+  LabelDefinition,
+  LabelerView,
+  PostView,
+  PreferenceRecord,
+} from "../core/wire.ts";
 import { Preferences } from "./preferences.ts";
 
 const LABELER = "did:plc:labeler";

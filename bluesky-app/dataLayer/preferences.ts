@@ -1,4 +1,4 @@
-import { LOGGED_OUT_FEED_URI } from "../config.ts";
+import { LOGGED_OUT_FEED_URI } from "../core/config.ts";
 import {
   getDefaultLabelSetting,
   getDefinitionForLabel,
@@ -6,7 +6,7 @@ import {
   getLabelerForLabel,
   isGlobalLabel,
   isListFeed,
-} from "../dataHelpers.ts";
+} from "../core/dataHelpers.ts";
 import type {
   GifObject,
   InstalledPlugin,
@@ -19,7 +19,7 @@ import type {
   PreferenceRecord,
   QuotedRecordView,
   SavedFeed,
-} from "../wire.ts";
+} from "../core/wire.ts";
 import * as mutedWords from "./mutedWords.ts";
 import * as clientRecords from "./preferences/clientRecords.ts";
 import * as labelSettings from "./preferences/labelSettings.ts";

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { Api } from "../api.ts";
-import { BSKY_LABELER_DID } from "../config.ts";
-import { showToast } from "../toasts.ts";
-import type { LabelerView, PreferenceRecord } from "../wire.ts";
+import { BSKY_LABELER_DID } from "../core/config.ts";
+import { showToast } from "../core/page/toasts.ts";
+import type { LabelerView, PreferenceRecord } from "../core/wire.ts";
+import type { Api } from "../network/api.ts";
 import { Preferences } from "./preferences.ts";
 import { PreferencesProvider } from "./preferencesProvider.ts";
 
-vi.mock("../toasts.ts", () => ({ showToast: vi.fn() }));
+vi.mock("../core/page/toasts.ts", () => ({ showToast: vi.fn() }));
 
 const HIDDEN_POSTS = "app.bsky.actor.defs#tavrelHiddenPostsPref";
 const labeler = { creator: { did: "did:plc:l" } } as LabelerView;

@@ -1,8 +1,8 @@
-import { type Api, RETRY_AFTER_MS } from "../api.ts";
-import { Signal } from "../signals.ts";
-import { showToast } from "../toasts.ts";
-import { wait, withTabLock, withTimeout } from "../utils.ts";
-import type { LabelerView } from "../wire.ts";
+import { showToast } from "../core/page/toasts.ts";
+import { Signal } from "../core/signals.ts";
+import { wait, withTabLock, withTimeout } from "../core/utils.ts";
+import type { LabelerView } from "../core/wire.ts";
+import { type Api, RETRY_AFTER_MS } from "../network/api.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { Preferences } from "./preferences.ts";
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Signal } from "../signals.ts";
-import { displayRelativeTime, renewRelativeTimeBase } from "../utils.ts";
+import { Signal } from "../core/signals.ts";
+import { displayRelativeTime, renewRelativeTimeBase } from "../core/utils.ts";
 import { createOutage, createRefusal, HeldAnswers } from "./requests/fixture.ts";
 import { RequestTracker } from "./requestTracker.ts";
 

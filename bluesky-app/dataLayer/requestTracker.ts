@@ -1,7 +1,7 @@
-import { ApiError, getRetryDelayMs, isUnanswered, RETRY_AFTER_MS } from "../api.ts";
-import { scrollLocks } from "../scrollLocks.ts";
-import { untrack } from "../signals.ts";
-import { renewRelativeTimeBase } from "../utils.ts";
+import { scrollLocks } from "../core/page/scrollLocks.ts";
+import { untrack } from "../core/signals.ts";
+import { renewRelativeTimeBase } from "../core/utils.ts";
+import { ApiError, getRetryDelayMs, isUnanswered, RETRY_AFTER_MS } from "../network/api.ts";
 import { StatusStore } from "./statusStore.ts";
 
 /** A reader who has gone further down than this is not taken back to the start of a list. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ApiError } from "../api.ts";
-import type { FeedViewPost, NotificationView } from "../wire.ts";
+import type { FeedViewPost, NotificationView } from "../core/wire.ts";
+import { ApiError } from "../network/api.ts";
 import {
   createRefusal,
   HeldAnswers,

@@ -1,7 +1,7 @@
-import { type Api, operationsLater } from "../api.ts";
-import type { Constellation } from "../constellation.ts";
-import { untrack } from "../signals.ts";
-import { classWith } from "../utils.ts";
+import { untrack } from "../core/signals.ts";
+import { classWith } from "../core/utils.ts";
+import { type Api, operationsLater } from "../network/api.ts";
+import type { Constellation } from "../network/constellation.ts";
 import type { DataStore } from "./dataStore.ts";
 import type { Preferences } from "./preferences.ts";
 import type { DraftMediaLoader, LoaderDeps, LoaderEvents, PostLoaderDeps } from "./requests/deps.ts";

@@ -1,4 +1,4 @@
-import { PersistedReactiveStore, ReactiveStore, Signal } from "../signals.ts";
+import { PersistedReactiveStore, ReactiveStore, Signal } from "../core/signals.ts";
 
 /** One selection for all accounts, as earlier versions kept it. */
 export const LEGACY_SELECTED_FEED_URI_STORAGE_KEY = "home-view-currentFeedUri";

@@ -1,4 +1,4 @@
-import { ComputedMap, ReactiveStore, SignalMap } from "../signals.ts";
+import { ComputedMap, ReactiveStore, SignalMap } from "../core/signals.ts";
 
 export interface RequestStatus {
   loading: boolean;

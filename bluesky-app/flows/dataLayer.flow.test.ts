@@ -1,14 +1,14 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import { Api } from "../api.ts";
-import { IdentityResolver } from "../atproto.ts";
-import type { AuthSession } from "../auth.ts";
 import { client } from "../client.config.ts";
-import { Constellation } from "../constellation.ts";
+import type { PostView, Profile } from "../core/wire.ts";
 import { DataLayer } from "../dataLayer/dataLayer.ts";
 import { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
+import { DraftMediaStore } from "../dataLayer/posting/draftMediaStore.ts";
 import { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
-import { DraftMediaStore } from "../draftMediaStore.ts";
-import type { PostView, Profile } from "../wire.ts";
+import { Api } from "../network/api.ts";
+import { IdentityResolver } from "../network/atproto.ts";
+import type { AuthSession } from "../network/auth.ts";
+import { Constellation } from "../network/constellation.ts";
 import { getNetwork } from "./network.ts";
 
 /** Signed in at the practice network's data server, without a page around it. */

@@ -1,7 +1,7 @@
 import type { Page, Route } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
-import type {} from "../router.ts";
+import type {} from "../core/router.ts";
 import type {} from "../startup/pageState.ts";
 import { deleteNewestRecord, openPostInView, writePost } from "./posts.ts";
 

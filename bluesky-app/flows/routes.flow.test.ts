@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
-import type {} from "../router.ts";
+import type {} from "../core/router.ts";
 import { findPost } from "./posts.ts";
 
 interface Address {

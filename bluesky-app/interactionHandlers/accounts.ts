@@ -1,10 +1,10 @@
 import { html } from "lit-html";
-import { leaveTo } from "../auth/leavePage.ts";
-import { type AccountEntry, type Auth, getLoginErrorAdvice, getLoginErrorMessage } from "../auth.ts";
-import { hasValidHandle } from "../dataHelpers.ts";
-import { linkToLogin } from "../navigation.ts";
-import { showToast } from "../toasts.ts";
-import type { Profile } from "../wire.ts";
+import { hasValidHandle } from "../core/dataHelpers.ts";
+import { linkToLogin } from "../core/navigation.ts";
+import { showToast } from "../core/page/toasts.ts";
+import type { Profile } from "../core/wire.ts";
+import { leaveTo } from "../network/auth/leavePage.ts";
+import { type AccountEntry, type Auth, getLoginErrorAdvice, getLoginErrorMessage } from "../network/auth.ts";
 
 /** Long enough for a message with advice. */
 const ADVICE_TOAST_MS = 7000;

@@ -1,8 +1,8 @@
+import { showToast } from "../core/page/toasts.ts";
+import { hapticsImpactMedium } from "../core/utils.ts";
+import type { ListView } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { confirmModal } from "../modals/confirmModal.ts";
-import { showToast } from "../toasts.ts";
-import { hapticsImpactMedium } from "../utils.ts";
-import type { ListView } from "../wire.ts";
+import { confirmModal } from "../ui/modals/confirmModal.ts";
 import { runWrite } from "./writeAction.ts";
 
 export class FeedInteractionHandler {

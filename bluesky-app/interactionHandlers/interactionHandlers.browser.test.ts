@@ -4,17 +4,17 @@ import "../styles/bottom-sheet.css";
 import "../styles/menus-modals.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { trashCanIconTemplate } from "../core/icons.ts";
+import { scrollLocks } from "../core/page/scrollLocks.ts";
+import type { ListView, PostView, Profile } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { InteractionHandlers } from "../interactionHandlers.ts";
-import type { PostComposerService } from "../postComposerService.ts";
-import type { ReportService } from "../reportService.ts";
-import { scrollLocks } from "../scrollLocks.ts";
-import { trashCanIconTemplate } from "../templates/icons.ts";
-import type { ListView, PostView, Profile } from "../wire.ts";
+import type { PostComposerService } from "../dialogs/composer/postComposerService.ts";
+import type { ReportService } from "../dialogs/reports/reportService.ts";
+import { InteractionHandlers } from "./interactionHandlers.ts";
 
 const { haptic, showToast } = vi.hoisted(() => ({ haptic: vi.fn(), showToast: vi.fn() }));
-vi.mock("../toasts.ts", () => ({ showToast }));
-vi.mock("../nativeBridge.ts", async (original) => ({
+vi.mock("../core/page/toasts.ts", () => ({ showToast }));
+vi.mock("../core/page/nativeBridge.ts", async (original) => ({
   ...(await original<object>()),
   playHapticImpact: haptic,
 }));

@@ -1,7 +1,7 @@
+import { hapticsImpactMedium } from "../core/utils.ts";
+import type { Profile } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { confirmModal } from "../modals/confirmModal.ts";
-import { hapticsImpactMedium } from "../utils.ts";
-import type { Profile } from "../wire.ts";
+import { confirmModal } from "../ui/modals/confirmModal.ts";
 import { runWrite } from "./writeAction.ts";
 
 /** The answer says whether it was written. */

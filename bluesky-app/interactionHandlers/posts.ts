@@ -1,11 +1,11 @@
+import { trashCanIconTemplate } from "../core/icons.ts";
+import { hapticsImpactMedium, type Operations } from "../core/utils.ts";
+import type { PostView, Profile } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { confirmModal } from "../modals/confirmModal.ts";
-import type { PostComposerService } from "../postComposerService.ts";
-import type { ReportService } from "../reportService.ts";
-import type { PostActions } from "../templates/collaborators.ts";
-import { trashCanIconTemplate } from "../templates/icons.ts";
-import { hapticsImpactMedium, type Operations } from "../utils.ts";
-import type { PostView, Profile } from "../wire.ts";
+import type { PostComposerService } from "../dialogs/composer/postComposerService.ts";
+import type { ReportService } from "../dialogs/reports/reportService.ts";
+import type { PostActions } from "../ui/drawing/collaborators.ts";
+import { confirmModal } from "../ui/modals/confirmModal.ts";
 import { blockAccount, muteAccount } from "./muteAndBlock.ts";
 import { runWrite } from "./writeAction.ts";
 

@@ -1,15 +1,15 @@
-import { explainFailure } from "../api.ts";
+import { getDisplayName } from "../core/dataHelpers.ts";
+import { showToast } from "../core/page/toasts.ts";
+import { hapticsImpactMedium, type Operations } from "../core/utils.ts";
+import type { LabelerView, ListView, Profile } from "../core/wire.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import {
   PostNotificationsDialog,
   type SaveSubscriptionDetail,
-} from "../components/post-notifications-dialog.ts";
-import { getDisplayName } from "../dataHelpers.ts";
-import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { confirmModal } from "../modals/confirmModal.ts";
-import type { ReportService } from "../reportService.ts";
-import { showToast } from "../toasts.ts";
-import { hapticsImpactMedium, type Operations } from "../utils.ts";
-import type { LabelerView, ListView, Profile } from "../wire.ts";
+} from "../dialogs/people/post-notifications-dialog.ts";
+import type { ReportService } from "../dialogs/reports/reportService.ts";
+import { explainFailure } from "../network/api.ts";
+import { confirmModal } from "../ui/modals/confirmModal.ts";
 import { blockAccount, muteAccount } from "./muteAndBlock.ts";
 import { runWrite } from "./writeAction.ts";
 

@@ -1,5 +1,5 @@
-import { SignedOutError } from "../api.ts";
-import { showToast, type ToastOptions } from "../toasts.ts";
+import { showToast, type ToastOptions } from "../core/page/toasts.ts";
+import { SignedOutError } from "../network/api.ts";
 
 interface WriteTexts {
   /** None says nothing: what the user sees has changed already. */

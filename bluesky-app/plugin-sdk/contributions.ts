@@ -1,11 +1,11 @@
+import type { RichTextToken } from "../core/richText/richTextHelpers.ts";
 import {
   type BatchAnswer,
   getErrorMessage,
   type TransformRequest,
   type VirtualNode,
 } from "../plugins/protocol.ts";
-import type { RichTextToken } from "../richTextHelpers.ts";
-import type { SlotContext } from "../templates/collaborators.ts";
+import type { SlotContext } from "../ui/drawing/collaborators.ts";
 import { describeValue } from "./runtime.ts";
 import { VirtualEl } from "./virtualEl.ts";
 

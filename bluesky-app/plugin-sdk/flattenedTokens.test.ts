@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { RichTextToken } from "../richTextHelpers.ts";
+import type { RichTextToken } from "../core/richText/richTextHelpers.ts";
 import { flattenForScan } from "./flattenedTokens.ts";
 
 const text = (value: string): RichTextToken => ({ type: "text", value });

@@ -1,4 +1,4 @@
-import type { RichTextToken } from "../richTextHelpers.ts";
+import type { RichTextToken } from "../core/richText/richTextHelpers.ts";
 
 interface Segment {
   token: RichTextToken;

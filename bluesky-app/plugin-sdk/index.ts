@@ -1,6 +1,6 @@
 /** What plugins get by `require("@tavrel/tavrel-plugin")`. They rely on every name here and on those of all members. */
 
-export { SimpleUUID } from "../utils/identifiers.ts";
+export { SimpleUUID } from "../core/utils/identifiers.ts";
 export { App, PluginData } from "./app.ts";
 export { BinaryCache } from "./binaryCache.ts";
 export { Composer } from "./composer.ts";

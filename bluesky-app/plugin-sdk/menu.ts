@@ -1,5 +1,5 @@
+import { noop } from "../core/utils/device.ts";
 import type { SerializedMenuItem } from "../plugins/protocol.ts";
-import { noop } from "../utils/device.ts";
 import { addHandler, type Handler } from "./runtime.ts";
 import { type PluginIcon, serializeIcon } from "./virtualEl.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { FeedGeneratorView, PostView } from "../wire.ts";
+import type { FeedGeneratorView, PostView } from "../core/wire.ts";
 import { startWorker } from "./testHost.ts";
 
 test("a plugin knows who is signed in when it loads, and says when it is ready", async () => {

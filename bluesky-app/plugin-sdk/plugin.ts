@@ -1,6 +1,6 @@
+import { noop } from "../core/utils/device.ts";
 import { type FeedFilterArguments, type FeedVerdicts, getErrorMessage } from "../plugins/protocol.ts";
-import type { SlotContext } from "../templates/collaborators.ts";
-import { noop } from "../utils/device.ts";
+import type { SlotContext } from "../ui/drawing/collaborators.ts";
 import { App } from "./app.ts";
 import {
   answerSlotBatch,

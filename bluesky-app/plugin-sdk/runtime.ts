@@ -1,3 +1,4 @@
+import { SimpleUUID } from "../core/utils/identifiers.ts";
 import {
   getErrorMessage,
   type HandlerId,
@@ -6,7 +7,6 @@ import {
   type MessageToWorker,
   type Outcome,
 } from "../plugins/protocol.ts";
-import { SimpleUUID } from "../utils/identifiers.ts";
 
 /** A function of the plugin that the client calls by its number, with whatever the protocol says for its kind. */
 // biome-ignore lint/suspicious/noExplicitAny: the kinds differ in their arguments

@@ -1,4 +1,4 @@
-import { noop } from "../utils/device.ts";
+import { noop } from "../core/utils/device.ts";
 import { hostCall, uuid } from "./runtime.ts";
 
 /** Style rules for the whole client, until they are removed. */

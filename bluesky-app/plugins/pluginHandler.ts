@@ -1,4 +1,4 @@
-import { noop, TimeoutError, withTimeout } from "../utils.ts";
+import { noop, TimeoutError, withTimeout } from "../core/utils.ts";
 
 /** One start of a plugin, as far as its contributions need it. */
 export interface RunningPlugin {

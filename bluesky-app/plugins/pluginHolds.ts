@@ -1,6 +1,6 @@
-import { holdPluginModals } from "./pluginModals.ts";
-import { holdPluginStyles } from "./pluginStylesLoader.ts";
-import { holdPluginToasts } from "./pluginToasts.ts";
+import { holdPluginModals } from "./drawing/pluginModals.ts";
+import { holdPluginStyles } from "./drawing/pluginStylesLoader.ts";
+import { holdPluginToasts } from "./drawing/pluginToasts.ts";
 
 /** No plugin can cover or change what the user sees until the function that this returns is called. */
 export function holdPlugins(): () => void {

@@ -1,39 +1,39 @@
-import type { IdentityResolver } from "../atproto.ts";
-import type { AuthSession } from "../auth.ts";
-import { PLUGIN_REGISTRY_URL } from "../config.ts";
-import type { Constellation } from "../constellation.ts";
+import { PLUGIN_REGISTRY_URL } from "../core/config.ts";
+import type { Router } from "../core/router.ts";
+import { effect, untrack } from "../core/signals.ts";
+import { isDev } from "../core/utils.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import type { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
-import type { Router } from "../router.ts";
-import { effect, untrack } from "../signals.ts";
-import { Slingshot } from "../slingshot.ts";
-import { isDev } from "../utils.ts";
+import type { IdentityResolver } from "../network/atproto.ts";
+import type { AuthSession } from "../network/auth.ts";
+import type { Constellation } from "../network/constellation.ts";
+import { Slingshot } from "../network/slingshot.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
-import { PluginContributions } from "./contributions.ts";
-import { installHostMethods } from "./hostMethods.ts";
-import { PluginBridge } from "./pluginBridge.ts";
-import { PluginBinaryCache, PluginCache } from "./pluginCaches.ts";
-import { PluginDataProvider } from "./pluginDataProvider.ts";
-import { PluginEvents } from "./pluginEvents.ts";
-import { PluginFeedFilters } from "./pluginFeedFilters.ts";
-import { PluginInstallation } from "./pluginInstallation.ts";
-import { PluginListings } from "./pluginListings.ts";
-import { PluginLocalDataStore, PluginMemoryDataStore } from "./pluginLocalData.ts";
+import { PluginListings } from "./catalogue/pluginListings.ts";
+import { LocalPluginRegistry, RemotePluginRegistry } from "./catalogue/pluginRegistries.ts";
+import { SourceProvider } from "./catalogue/sourceProvider.ts";
+import { TangledResolver } from "./catalogue/tangledResolver.ts";
+import { PluginContributions } from "./contributions/contributions.ts";
+import { PluginEvents } from "./contributions/pluginEvents.ts";
+import { PluginFeedFilters } from "./contributions/pluginFeedFilters.ts";
+import { PluginRichTextDispatcher } from "./contributions/pluginRichTextDispatcher.ts";
+import { PluginSlotDispatcher } from "./contributions/pluginSlotDispatcher.ts";
+import { PluginRenderer } from "./drawing/pluginRenderer.ts";
+import { PluginStylesLoader } from "./drawing/pluginStylesLoader.ts";
+import { PluginBinaryCache, PluginCache } from "./installing/pluginCaches.ts";
+import { PluginInstallation } from "./installing/pluginInstallation.ts";
+import { PluginLocalDataStore, PluginMemoryDataStore } from "./installing/pluginLocalData.ts";
+import { PluginPreferencesManager } from "./installing/pluginPreferencesManager.ts";
 import {
   showPluginInstallPermissionsModal,
   showPluginUpdatePermissionsModal,
-} from "./pluginPermissionModals.ts";
-import { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
-import { PluginPreferencesManager } from "./pluginPreferencesManager.ts";
-import { LocalPluginRegistry, RemotePluginRegistry } from "./pluginRegistries.ts";
-import { PluginRenderer } from "./pluginRenderer.ts";
-import { PluginRequests } from "./pluginRequests.ts";
-import { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
-import { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
-import { PluginStylesLoader } from "./pluginStylesLoader.ts";
-import { SourceProvider } from "./sourceProvider.ts";
-import { TangledResolver } from "./tangledResolver.ts";
+} from "./permissions/pluginPermissionModals.ts";
+import { PluginPermissionsManager } from "./permissions/pluginPermissionsManager.ts";
+import { installHostMethods } from "./requests/hostMethods.ts";
+import { PluginDataProvider } from "./requests/pluginDataProvider.ts";
+import { PluginRequests } from "./requests/pluginRequests.ts";
+import { PluginBridge } from "./sandbox/pluginBridge.ts";
 
 export interface PluginHostOptions {
   preferencesProvider: PreferencesProvider;

@@ -1,4 +1,4 @@
-import { isDev } from "../utils.ts";
+import { isDev } from "../core/utils.ts";
 
 export const LOCAL_SUFFIX = "__LOCAL";
 

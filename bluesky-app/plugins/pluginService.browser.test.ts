@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { IdentityResolver } from "../atproto.ts";
-import type { AuthSession } from "../auth.ts";
-import type { Constellation } from "../constellation.ts";
-import type { Router } from "../router.ts";
-import { makeDataLayer } from "../templates/testKit.ts";
-import type { FeedViewPost, InstalledPlugin } from "../wire.ts";
+import type { Router } from "../core/router.ts";
+import type { FeedViewPost, InstalledPlugin } from "../core/wire.ts";
+import type { IdentityResolver } from "../network/atproto.ts";
+import type { AuthSession } from "../network/auth.ts";
+import type { Constellation } from "../network/constellation.ts";
+import { makeDataLayer } from "../ui/testKit.ts";
 import { PluginHandler } from "./pluginHandler.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import { PluginService } from "./pluginService.ts";

@@ -1,37 +1,37 @@
 import { html } from "lit-html";
-import { askUntilAnswered, loadNeededModule } from "../api.ts";
-import type { IdentityResolver } from "../atproto.ts";
-import type { AuthSession } from "../auth.ts";
-import type { Constellation } from "../constellation.ts";
+import { showToast } from "../core/page/toasts.ts";
+import type { NodeToken, RichTextToken } from "../core/richText/richTextHelpers.ts";
+import type { Router } from "../core/router.ts";
+import { ReactiveStore, Signal, untrack } from "../core/signals.ts";
+import { loadOnce, noop, unique, withTimeout } from "../core/utils.ts";
+import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import type { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
-import type { NodeToken, RichTextToken } from "../richTextHelpers.ts";
-import type { Router } from "../router.ts";
-import { ReactiveStore, Signal, untrack } from "../signals.ts";
+import { askUntilAnswered, loadNeededModule } from "../network/api.ts";
+import type { IdentityResolver } from "../network/atproto.ts";
+import type { AuthSession } from "../network/auth.ts";
+import type { Constellation } from "../network/constellation.ts";
 import type {
   PluginMenuItem,
   PostMenuContext,
   ProfilePlugins,
   RichTextContext,
   SlotRegistration,
-} from "../templates/collaborators.ts";
-import { showToast } from "../toasts.ts";
-import { loadOnce, noop, unique, withTimeout } from "../utils.ts";
+} from "../ui/drawing/collaborators.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
-import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../wire.ts";
-import type { PluginPage, SettingTab } from "./contributions.ts";
-import type { ComposerText } from "./pluginEvents.ts";
+import type { PluginManifest } from "./catalogue/sourceProvider.ts";
+import type { PluginPage, SettingTab } from "./contributions/contributions.ts";
+import type { ComposerText } from "./contributions/pluginEvents.ts";
+import { replaceVerdicts } from "./contributions/verdicts.ts";
+import type { PluginRenderer } from "./drawing/pluginRenderer.ts";
+import type { UpdateResult, UpdateSummary } from "./installing/pluginInstallation.ts";
+import type { PluginPermissionsManager } from "./permissions/pluginPermissionsManager.ts";
 import type { PluginHost } from "./pluginHost.ts";
-import type { UpdateResult, UpdateSummary } from "./pluginInstallation.ts";
 import { isWithinReach, sortByName } from "./pluginNames.ts";
-import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
-import type { PluginRenderer } from "./pluginRenderer.ts";
 import type { ComposerStart } from "./protocol.ts";
-import type { PluginManifest } from "./sourceProvider.ts";
-import { replaceVerdicts } from "./verdicts.ts";
 
-export { PermissionsDeclinedError } from "./permissionsDeclinedError.ts";
+export { PermissionsDeclinedError } from "./permissions/permissionsDeclinedError.ts";
 
 /** Longest wait of a feed and of the composer for plugins that are still starting. */
 const INITIAL_PLUGIN_LOAD_TIMEOUT_MS = 3000;

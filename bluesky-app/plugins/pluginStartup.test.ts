@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { showToast } from "../core/page/toasts.ts";
+import type { InstalledPlugin } from "../core/wire.ts";
 import { createOutage } from "../dataLayer/requests/fixture.ts";
-import { showToast } from "../toasts.ts";
-import type { InstalledPlugin } from "../wire.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import { installPreviews, startEnabledPlugins } from "./pluginStartup.ts";
 
-vi.mock("../toasts.ts", () => ({ showToast: vi.fn() }));
+vi.mock("../core/page/toasts.ts", () => ({ showToast: vi.fn() }));
 
 /** As the bridge puts it: the cause is further down. */
 function createFailure(isPassing: boolean): Error {

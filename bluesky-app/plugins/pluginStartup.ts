@@ -1,9 +1,9 @@
-import { showToast } from "../toasts.ts";
-import { groupBy } from "../utils.ts";
+import { showToast } from "../core/page/toasts.ts";
+import { groupBy } from "../core/utils.ts";
+import { createPluginEntry } from "./installing/pluginInstallation.ts";
+import { startWhenAnswered } from "./installing/startWhenAnswered.ts";
 import type { PluginHost } from "./pluginHost.ts";
-import { createPluginEntry } from "./pluginInstallation.ts";
 import { isWithinReach } from "./pluginNames.ts";
-import { startWhenAnswered } from "./startWhenAnswered.ts";
 
 const showError = (message: string) => showToast(message, { style: "error", timeout: 5000 });
 

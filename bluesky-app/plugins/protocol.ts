@@ -4,9 +4,7 @@
  * `unknown` to the client until it has been read: anybody can write a plugin.
  */
 
-import type { Backlink } from "../constellation.ts";
-import type { RichTextToken } from "../richTextHelpers.ts";
-import type { PostMenuContext, RichTextContext, SlotContext } from "../templates/collaborators.ts";
+import type { RichTextToken } from "../core/richText/richTextHelpers.ts";
 import type {
   FeedGeneratorView,
   FeedViewPost,
@@ -14,7 +12,9 @@ import type {
   PostView,
   Profile,
   ProfileViewDetailed,
-} from "../wire.ts";
+} from "../core/wire.ts";
+import type { Backlink } from "../network/constellation.ts";
+import type { PostMenuContext, RichTextContext, SlotContext } from "../ui/drawing/collaborators.ts";
 
 // Between the page and a sandboxed frame
 

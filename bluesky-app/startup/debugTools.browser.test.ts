@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { BuildEnvironment } from "../env.ts";
-import { effect, Signal } from "../signals.ts";
+import type { BuildEnvironment } from "../core/env.ts";
+import { effect, Signal } from "../core/signals.ts";
 import { startDebugTools } from "./debugTools.ts";
 
 const address = location.href;

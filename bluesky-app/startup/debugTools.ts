@@ -1,6 +1,6 @@
-import { readEnv } from "../env.ts";
-import { enableErrorLogs } from "../errorLogs.ts";
-import { silenceTriggerLogs } from "../signals.ts";
+import { readEnv } from "../core/env.ts";
+import { silenceTriggerLogs } from "../core/signals.ts";
+import { enableErrorLogs } from "./errorLogs.ts";
 
 function areDebugToolsWanted(): boolean {
   const { environment, playwright } = readEnv();

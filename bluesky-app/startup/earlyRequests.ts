@@ -1,13 +1,13 @@
-import { formatLabelers } from "../api/labelersHeader.ts";
-import { parseJwt } from "../auth/jwt.ts";
+import { buildQueryString } from "../core/utils/lists.ts";
+import { formatLabelers } from "../network/api/labelersHeader.ts";
+import { parseJwt } from "../network/auth/jwt.ts";
 import {
   getAuthorizationHeader,
   getRequestKey,
   getServiceEndpoint,
   readStoredTokens,
-} from "../auth/passwordTokens.ts";
-import type { SessionResponse } from "../oauth/answers.ts";
-import { buildQueryString } from "../utils/lists.ts";
+} from "../network/auth/passwordTokens.ts";
+import type { SessionResponse } from "../network/oauth/answers.ts";
 
 /** What the client's own modules know, for a script that comes before them. */
 export interface EarlyFacts {

@@ -1,4 +1,4 @@
-import { theme } from "../theme.ts";
+import { theme } from "../core/page/theme.ts";
 
 /** The stored colours apply even when the rest of the client fails to start. */
 theme.apply();

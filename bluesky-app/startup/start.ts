@@ -1,6 +1,6 @@
-import { waitForNetwork } from "../utils/waiting.ts";
-import { waitForFirstScreen } from "./firstScreen.ts";
-import { addLaterStyles } from "./laterStyles.ts";
+import { addLaterStyles } from "../core/utils/loading/laterStyles.ts";
+import { waitForNetwork } from "../core/utils/waiting/waiting.ts";
+import { waitForFirstScreen } from "../views/layout/firstScreen.ts";
 import "./pageState.ts";
 import { recoverStart } from "./recoverStart.ts";
 

@@ -1,5 +1,5 @@
-import { readEnv } from "../env.ts";
-import { afterLockedWork, isPageHeld, setClockBy } from "../utils.ts";
+import { readEnv } from "../core/env.ts";
+import { afterLockedWork, isPageHeld, setClockBy } from "../core/utils.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
 const RELOAD_GUARD_MS = 60_000;

@@ -1,14 +1,14 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { Signal } from "../core/signals.ts";
 import { makePost } from "../dataLayer/requests/fixture.ts";
-import { Signal } from "../signals.ts";
-import { frames, makeAccount } from "../templates/testKit.ts";
+import { frames, makeAccount } from "../ui/testKit.ts";
 import type { Screen } from "../viewContext.ts";
-import { feedsView } from "./feeds.view.ts";
-import { homeView } from "./home.view.ts";
-import { notificationsView } from "./notifications.view.ts";
-import { postThreadView } from "./postThread.view.ts";
-import { profileView } from "./profile.view.ts";
-import { searchView } from "./search.view.ts";
+import { feedsView } from "./feeds/feeds.view.ts";
+import { homeView } from "./home/home.view.ts";
+import { notificationsView } from "./notifications/notifications.view.ts";
+import { postThreadView } from "./postThread/postThread.view.ts";
+import { profileView } from "./profile/profile.view.ts";
+import { searchView } from "./search/search.view.ts";
 import { openScreen } from "./shared/screenTestKit.ts";
 
 const VISITS = 50;

@@ -1,6 +1,10 @@
-import { getInteractionProfileDids, getLastInteractionTimestamp, isGroupConvo } from "../../dataHelpers.ts";
-import { ComputedMap, Signal, untrack } from "../../signals.ts";
-import { sortBy, unique } from "../../utils.ts";
+import {
+  getInteractionProfileDids,
+  getLastInteractionTimestamp,
+  isGroupConvo,
+} from "../../core/dataHelpers.ts";
+import { ComputedMap, Signal, untrack } from "../../core/signals.ts";
+import { sortBy, unique } from "../../core/utils.ts";
 import type {
   ChatMessage,
   ChatProfile,
@@ -9,7 +13,7 @@ import type {
   PagedCollection,
   Profile,
   ReactionView,
-} from "../../wire.ts";
+} from "../../core/wire.ts";
 import type { Preferences } from "../preferences.ts";
 import { applyToQuotes } from "./moderation.ts";
 import type { PostViews, ProfileViews, ViewInputs } from "./viewInputs.ts";

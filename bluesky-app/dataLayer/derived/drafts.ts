@@ -1,5 +1,5 @@
-import { Signal } from "../../signals.ts";
-import type { DraftPost, DraftView } from "../../wire.ts";
+import { Signal } from "../../core/signals.ts";
+import type { DraftPost, DraftView } from "../../core/wire.ts";
 import type { DraftMediaStorage } from "../mutations/deps.ts";
 import type { ViewInputs } from "./viewInputs.ts";
 

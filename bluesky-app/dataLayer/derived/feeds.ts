@@ -1,6 +1,6 @@
-import { FOLLOWING_FEED_URI } from "../../config.ts";
-import { isFollowingFeedUri, isPostView } from "../../dataHelpers.ts";
-import { ComputedMap, Signal } from "../../signals.ts";
+import { FOLLOWING_FEED_URI } from "../../core/config.ts";
+import { isFollowingFeedUri, isPostView } from "../../core/dataHelpers.ts";
+import { ComputedMap, Signal } from "../../core/signals.ts";
 import type {
   FeedGeneratorView,
   FeedInteraction,
@@ -10,7 +10,7 @@ import type {
   PinnedItem,
   Post,
   PostView,
-} from "../../wire.ts";
+} from "../../core/wire.ts";
 import {
   filterAlgorithmicFeed,
   filterAuthorFeed,

@@ -1,6 +1,6 @@
 /** What the views' tests share: a `Derived` over real stores, with preferences loaded unless told otherwise. */
 
-import type { LabelerView, PreferenceRecord } from "../../wire.ts";
+import type { LabelerView, PreferenceRecord } from "../../core/wire.ts";
 import { Derived } from "../derived.ts";
 import { HiddenFeedItemsStore } from "../hiddenFeedItemsStore.ts";
 import { type Setup as MutationSetup, setUpMutations } from "../mutations/fixture.ts";

@@ -3,7 +3,7 @@
  * back the very object it got, so that nothing is drawn again for it.
  */
 
-import { isEmptyPost, transformNestedQuotes } from "../../dataHelpers.ts";
+import { isEmptyPost, transformNestedQuotes } from "../../core/dataHelpers.ts";
 import type {
   ChatMessage,
   LabelDecision,
@@ -12,7 +12,7 @@ import type {
   ProfileViewBasic,
   QuotedRecord,
   QuotedRecordView,
-} from "../../wire.ts";
+} from "../../core/wire.ts";
 import type { Preferences } from "../preferences.ts";
 
 /** Quoted feeds, lists and missing posts lack members of a quoted post; whoever reads these counts them as empty. */

@@ -1,6 +1,6 @@
-import { createUnavailablePost, parseUri } from "../../dataHelpers.ts";
-import { Signal } from "../../signals.ts";
-import type { NotificationView, PagedCollection, Post, Profile } from "../../wire.ts";
+import { createUnavailablePost, parseUri } from "../../core/dataHelpers.ts";
+import { Signal } from "../../core/signals.ts";
+import type { NotificationView, PagedCollection, Post, Profile } from "../../core/wire.ts";
 import type { PostViews, ProfileViews, ViewInputs } from "./viewInputs.ts";
 
 export type HydratedNotification = Omit<NotificationView, "author" | "reasonSubject"> & {

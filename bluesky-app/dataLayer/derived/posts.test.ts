@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
-import { isPostView } from "../../dataHelpers.ts";
-import type { FeedViewPost, LabelerView, PostView, PreferenceRecord } from "../../wire.ts";
+import { isPostView } from "../../core/dataHelpers.ts";
+import type { FeedViewPost, LabelerView, PostView, PreferenceRecord } from "../../core/wire.ts";
 import { markDeleted } from "../mutations/deps.ts";
 import { createProfileMutations } from "../mutations/profiles.ts";
 import { Preferences } from "../preferences.ts";

@@ -13,9 +13,9 @@ import {
   markBlockedQuoteNotFound,
   replaceBlockedQuote,
   transformNestedQuotes,
-} from "../../dataHelpers.ts";
-import { ComputedMap } from "../../signals.ts";
-import type { ChatMessage, Post, ProfileViewBasic } from "../../wire.ts";
+} from "../../core/dataHelpers.ts";
+import { ComputedMap } from "../../core/signals.ts";
+import type { ChatMessage, Post, ProfileViewBasic } from "../../core/wire.ts";
 import type { Preferences } from "../preferences.ts";
 import {
   applyIsHidden,

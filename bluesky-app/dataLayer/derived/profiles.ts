@@ -1,5 +1,5 @@
-import { ComputedMap, Signal } from "../../signals.ts";
-import type { LikeView, Profile } from "../../wire.ts";
+import { ComputedMap, Signal } from "../../core/signals.ts";
+import type { LikeView, Profile } from "../../core/wire.ts";
 import type { ActorSearchResults } from "../dataStore.ts";
 import type { ProfilePatch } from "../patches.ts";
 import type { PostViews, ViewInputs } from "./viewInputs.ts";

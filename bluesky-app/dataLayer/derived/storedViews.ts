@@ -1,4 +1,4 @@
-import { ComputedMap, Signal, type SignalMap } from "../../signals.ts";
+import { ComputedMap, Signal, type SignalMap } from "../../core/signals.ts";
 import type { ContentLabelPreference } from "../preferences/labelSettings.ts";
 import type { ViewInputs } from "./viewInputs.ts";
 

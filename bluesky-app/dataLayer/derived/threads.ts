@@ -1,6 +1,6 @@
-import { createUnavailablePost } from "../../dataHelpers.ts";
-import { ComputedMap } from "../../signals.ts";
-import type { EmptyPost, Post, ThreadNode, ThreadViewPost } from "../../wire.ts";
+import { createUnavailablePost } from "../../core/dataHelpers.ts";
+import { ComputedMap } from "../../core/signals.ts";
+import type { EmptyPost, Post, ThreadNode, ThreadViewPost } from "../../core/wire.ts";
 import type { PostViews, ViewInputs } from "./viewInputs.ts";
 
 /** One post of a thread. A post whose author the reader blocks stands here as its placeholder. */

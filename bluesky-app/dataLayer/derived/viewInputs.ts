@@ -1,4 +1,4 @@
-import type { Signal } from "../../signals.ts";
+import type { Signal } from "../../core/signals.ts";
 import type { DataStore } from "../dataStore.ts";
 import type { HiddenFeedItemsStore } from "../hiddenFeedItemsStore.ts";
 import type { DraftMediaStorage } from "../mutations/deps.ts";

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
-import { createEmbedFromPost } from "../../dataHelpers.ts";
-import { Signal } from "../../signals.ts";
+import { createEmbedFromPost } from "../../core/dataHelpers.ts";
+import { Signal } from "../../core/signals.ts";
 import type {
   ConvoView,
   FeedGeneratorView,
@@ -10,7 +10,7 @@ import type {
   NotificationView,
   PostView,
   ThreadNode,
-} from "../../wire.ts";
+} from "../../core/wire.ts";
 import { makePost, makeProfile, postUri } from "../requests/fixture.ts";
 import type { DraftMedia } from "./drafts.ts";
 import { setUpDerived } from "./fixture.ts";

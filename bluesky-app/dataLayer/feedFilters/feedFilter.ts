@@ -1,4 +1,4 @@
-import type { FeedViewPost } from "../../wire.ts";
+import type { FeedViewPost } from "../../core/wire.ts";
 
 /** What a filter looks at: bookmarks and feeds share these items. */
 export type FeedItem = FeedViewPost;

@@ -4,8 +4,8 @@ import {
   getRootUri,
   isEmptyPost,
   isSelfOrFollowing,
-} from "../../dataHelpers.ts";
-import type { ProfileViewBasic } from "../../wire.ts";
+} from "../../core/dataHelpers.ts";
+import type { ProfileViewBasic } from "../../core/wire.ts";
 import { FeedFilter, type FeedItem } from "./feedFilter.ts";
 
 function isRepost(item: FeedItem): boolean {

@@ -8,8 +8,8 @@ import {
   isBlockedPost,
   isBlockingUser,
   isMutedPost,
-} from "../../dataHelpers.ts";
-import type { LabelDecision, ProfileViewBasic } from "../../wire.ts";
+} from "../../core/dataHelpers.ts";
+import type { LabelDecision, ProfileViewBasic } from "../../core/wire.ts";
 import { FeedFilter, type FeedItem } from "./feedFilter.ts";
 
 /** What hydration may have put on a post or on the record that it quotes. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ConvoView, JoinLinkPreview, MessageView, ReactionView } from "../../wire.ts";
+import type { ConvoView, JoinLinkPreview, MessageView, ReactionView } from "../../core/wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import { createOutage, createRefusal, HeldAnswers, makeProfile, settle } from "../requests/fixture.ts";
 import { createChatMutations } from "./chat.ts";

@@ -1,9 +1,9 @@
-import type { OutgoingMessage } from "../../api/chat.ts";
-import { ApiError, isPassing } from "../../api.ts";
-import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
-import { type SignalMap, untrack } from "../../signals.ts";
-import { getCurrentTimestamp, now } from "../../utils.ts";
-import type { ConvoAvailability, ConvoView, JoinLinkPreview, MessageView } from "../../wire.ts";
+import { isAvailableJoinLinkPreview } from "../../core/dataHelpers.ts";
+import { type SignalMap, untrack } from "../../core/signals.ts";
+import { getCurrentTimestamp, now } from "../../core/utils.ts";
+import type { ConvoAvailability, ConvoView, JoinLinkPreview, MessageView } from "../../core/wire.ts";
+import type { OutgoingMessage } from "../../network/api/chat.ts";
+import { ApiError, isPassing } from "../../network/api.ts";
 import type { ConvoChange } from "../dataStore.ts";
 import { withLastMessage } from "../requests/convoLog.ts";
 import { changeCell, changeEntry, type MutationDeps, writeForCertain, writeOptimistically } from "./deps.ts";

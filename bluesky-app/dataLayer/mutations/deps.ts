@@ -1,13 +1,13 @@
-import { type Api, isUnanswered } from "../../api.ts";
-import { createNotFoundPost, isEmptyPost, updateAuthors } from "../../dataHelpers.ts";
-import type { HandleResolver } from "../../facetHelpers.ts";
-import type { PostCreator } from "../../postCreator.ts";
-import { type Signal, type SignalMap, untrack } from "../../signals.ts";
-import { TimeoutError } from "../../utils.ts";
+import { createNotFoundPost, isEmptyPost, updateAuthors } from "../../core/dataHelpers.ts";
+import type { HandleResolver } from "../../core/richText/facetHelpers.ts";
+import { type Signal, type SignalMap, untrack } from "../../core/signals.ts";
+import { TimeoutError } from "../../core/utils.ts";
+import { type Api, isUnanswered } from "../../network/api.ts";
 import type { AccountChange, DataStore } from "../dataStore.ts";
 import type { KeyedQueue } from "../keyedQueue.ts";
 import { changeCount } from "../patches.ts";
 import type { PatchStore } from "../patchStore.ts";
+import type { PostCreator } from "../posting/postCreator.ts";
 import type { PreferencesProvider } from "../preferencesProvider.ts";
 
 /** The device's own store of the images and videos of drafts, by local path. */

@@ -1,8 +1,8 @@
 /** What the write operations' tests share: real stores over an `Api` that the test answers for. */
 
-import type { Api } from "../../api.ts";
-import { Signal } from "../../signals.ts";
-import type { PreferenceRecord } from "../../wire.ts";
+import { Signal } from "../../core/signals.ts";
+import type { PreferenceRecord } from "../../core/wire.ts";
+import type { Api } from "../../network/api.ts";
 import { DataStore } from "../dataStore.ts";
 import { KeyedQueue } from "../keyedQueue.ts";
 import { PatchStore } from "../patchStore.ts";

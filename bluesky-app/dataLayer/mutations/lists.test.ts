@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ListView, PinnedItem, PostView, PreferenceRecord, Profile } from "../../wire.ts";
+import type { ListView, PinnedItem, PostView, PreferenceRecord, Profile } from "../../core/wire.ts";
 import type { LoaderDeps } from "../requests/deps.ts";
 import { createRefusal, HeldAnswers, makePost, makeProfile } from "../requests/fixture.ts";
 import { createListLoaders } from "../requests/listLoaders.ts";

@@ -1,8 +1,8 @@
-import { ApiError } from "../../api.ts";
-import { getRKey } from "../../dataHelpers.ts";
-import { untrack } from "../../signals.ts";
-import { batch, getCurrentTimestamp, loadModule } from "../../utils.ts";
-import type { Facet, ListItemView, ListView, ListWithMembership, Profile } from "../../wire.ts";
+import { getRKey } from "../../core/dataHelpers.ts";
+import { untrack } from "../../core/signals.ts";
+import { batch, getCurrentTimestamp, loadModule } from "../../core/utils.ts";
+import type { Facet, ListItemView, ListView, ListWithMembership, Profile } from "../../core/wire.ts";
+import { ApiError } from "../../network/api.ts";
 import type { ItemsChange, ListChange } from "../dataStore.ts";
 import { changeAccounts, changeEntry, type MutationDeps } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
@@ -160,7 +160,7 @@ export function createListMutations(deps: MutationDeps) {
   /** Every client draws only the links that stand in the record. */
   async function findFacets(description: string | undefined): Promise<Facet[]> {
     if (!description) return [];
-    const { getFacetsFromText } = await loadModule(() => import("../../facetHelpers.ts"));
+    const { getFacetsFromText } = await loadModule(() => import("../../core/richText/facetHelpers.ts"));
     return getFacetsFromText(description, identityResolver);
   }
 

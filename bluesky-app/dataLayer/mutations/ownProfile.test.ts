@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { FeedViewPost, ProfileRecord } from "../../wire.ts";
+import type { FeedViewPost, ProfileRecord } from "../../core/wire.ts";
 import { createRefusal, HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createOwnProfileMutations } from "./ownProfile.ts";

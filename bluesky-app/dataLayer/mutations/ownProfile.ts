@@ -1,7 +1,7 @@
-import { ApiError } from "../../api.ts";
-import { pinPostInFeed, unpinPostInFeed } from "../../dataHelpers.ts";
-import { untrack } from "../../signals.ts";
-import type { PostView, Profile, ProfileRecord } from "../../wire.ts";
+import { pinPostInFeed, unpinPostInFeed } from "../../core/dataHelpers.ts";
+import { untrack } from "../../core/signals.ts";
+import type { PostView, Profile, ProfileRecord } from "../../core/wire.ts";
+import { ApiError } from "../../network/api.ts";
 import type { AccountChange } from "../dataStore.ts";
 import { changeAccounts, changeCell, changeEntry, type MutationDeps } from "./deps.ts";
 import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";

@@ -1,6 +1,6 @@
-import { isEmptyPost } from "../../dataHelpers.ts";
-import { untrack } from "../../signals.ts";
-import type { PostView } from "../../wire.ts";
+import { isEmptyPost } from "../../core/dataHelpers.ts";
+import { untrack } from "../../core/signals.ts";
+import type { PostView } from "../../core/wire.ts";
 import { changeEntry, type MutationDeps } from "./deps.ts";
 
 /**

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { FeedViewPost, PostView } from "../../wire.ts";
+import type { FeedViewPost, PostView } from "../../core/wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import type { PostLoaderDeps } from "../requests/deps.ts";
 import { createFeedLoaders } from "../requests/feedLoaders.ts";

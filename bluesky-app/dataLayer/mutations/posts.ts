@@ -1,6 +1,6 @@
-import { addFeedItemToFeed, getQuotedPost, isEmptyPost } from "../../dataHelpers.ts";
-import { untrack } from "../../signals.ts";
-import { getCurrentTimestamp } from "../../utils.ts";
+import { addFeedItemToFeed, getQuotedPost, isEmptyPost } from "../../core/dataHelpers.ts";
+import { untrack } from "../../core/signals.ts";
+import { getCurrentTimestamp } from "../../core/utils.ts";
 import type {
   BookmarkView,
   FeedInteraction,
@@ -8,7 +8,7 @@ import type {
   PostView,
   PostViewerState,
   Profile,
-} from "../../wire.ts";
+} from "../../core/wire.ts";
 import type { ItemsChange } from "../dataStore.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
 import {

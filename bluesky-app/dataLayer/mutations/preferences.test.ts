@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { FeedGeneratorView, PinnedItem, PreferenceRecord } from "../../wire.ts";
+import type { FeedGeneratorView, PinnedItem, PreferenceRecord } from "../../core/wire.ts";
 import { Preferences } from "../preferences.ts";
 import { settle } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";

@@ -1,7 +1,7 @@
-import { FOLLOWING_FEED_URI } from "../../config.ts";
-import { valueForPinnedItem } from "../../dataHelpers.ts";
-import { untrack } from "../../signals.ts";
-import type { GifObject, LabelerView, MutedWord, PinnedItem, Profile, SavedFeed } from "../../wire.ts";
+import { FOLLOWING_FEED_URI } from "../../core/config.ts";
+import { valueForPinnedItem } from "../../core/dataHelpers.ts";
+import { untrack } from "../../core/signals.ts";
+import type { GifObject, LabelerView, MutedWord, PinnedItem, Profile, SavedFeed } from "../../core/wire.ts";
 import type { PreferencePatch } from "../patches.ts";
 import type { Preferences } from "../preferences.ts";
 import type { MutationDeps } from "./deps.ts";

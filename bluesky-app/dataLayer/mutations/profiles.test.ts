@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { createNotFoundPost } from "../../dataHelpers.ts";
-import type { PostView, Profile, ProfileView } from "../../wire.ts";
+import { createNotFoundPost } from "../../core/dataHelpers.ts";
+import type { PostView, Profile, ProfileView } from "../../core/wire.ts";
 import { HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createProfileMutations } from "./profiles.ts";

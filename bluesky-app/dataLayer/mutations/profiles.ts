@@ -1,5 +1,5 @@
-import { untrack } from "../../signals.ts";
-import type { Profile } from "../../wire.ts";
+import { untrack } from "../../core/signals.ts";
+import type { Profile } from "../../core/wire.ts";
 import type { AccountView } from "../dataStore.ts";
 import { type ActivitySubscription, changeCount, isFakeUri, type ProfilePatch } from "../patches.ts";
 import {

@@ -1,5 +1,5 @@
-import { buildCdnUrl } from "../../dataHelpers.ts";
-import type { ProfileRecord } from "../../wire.ts";
+import { buildCdnUrl } from "../../core/dataHelpers.ts";
+import type { ProfileRecord } from "../../core/wire.ts";
 
 /** An uploaded image as a record names it. */
 export type Image = NonNullable<ProfileRecord["avatar"]>;

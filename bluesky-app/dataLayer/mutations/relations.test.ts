@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { wait } from "../../utils.ts";
-import type { PostView, Profile } from "../../wire.ts";
+import { wait } from "../../core/utils.ts";
+import type { PostView, Profile } from "../../core/wire.ts";
 import { makePost, makeProfile } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createPostMutations } from "./posts.ts";

@@ -1,6 +1,6 @@
-import { isPassing, type RecordRef } from "../../api.ts";
-import { untrack } from "../../signals.ts";
-import { withTimeout } from "../../utils.ts";
+import { untrack } from "../../core/signals.ts";
+import { withTimeout } from "../../core/utils.ts";
+import { isPassing, type RecordRef } from "../../network/api.ts";
 import { isFakeUri } from "../patches.ts";
 import { type MutationDeps, type OptimisticWrite, writeOptimistically } from "./deps.ts";
 

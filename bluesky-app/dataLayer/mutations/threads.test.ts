@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { createEmbedFromPost } from "../../dataHelpers.ts";
-import { Signal } from "../../signals.ts";
-import type { DraftView, PostView, ThreadNode } from "../../wire.ts";
+import { createEmbedFromPost } from "../../core/dataHelpers.ts";
+import { Signal } from "../../core/signals.ts";
+import type { DraftView, PostView, ThreadNode } from "../../core/wire.ts";
 import type { DraftMedia } from "../derived/drafts.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import { makePost, postUri } from "../requests/fixture.ts";

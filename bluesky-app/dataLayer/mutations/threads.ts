@@ -1,13 +1,13 @@
-import { FOLLOWING_FEED_URI } from "../../config.ts";
+import { FOLLOWING_FEED_URI } from "../../core/config.ts";
 import {
   addFeedItemToFeed,
   createNotFoundPost,
   hasOnlyOwnPosts,
   isEmptyPost,
   parseUri,
-} from "../../dataHelpers.ts";
-import { untrack } from "../../signals.ts";
-import type { Draft, DraftView, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
+} from "../../core/dataHelpers.ts";
+import { untrack } from "../../core/signals.ts";
+import type { Draft, DraftView, FeedViewPost, Post, PostView, ThreadNode } from "../../core/wire.ts";
 import type { ThreadChange } from "../dataStore.ts";
 import { changeCell, changeEntry, countOwn, type MutationDeps, markDeleted } from "./deps.ts";
 import { prepareCount } from "./postCounts.ts";

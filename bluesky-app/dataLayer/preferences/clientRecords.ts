@@ -1,4 +1,4 @@
-import type { GifObject, InstalledPlugin, PreferenceRecord } from "../../wire.ts";
+import type { GifObject, InstalledPlugin, PreferenceRecord } from "../../core/wire.ts";
 import { createMinimalGifObject, isValidGif } from "./gifObjects.ts";
 import {
   findOrAddPreference,

@@ -1,4 +1,4 @@
-import type { GifFormat, GifObject } from "../../wire.ts";
+import type { GifFormat, GifObject } from "../../core/wire.ts";
 
 /** Whether the client can show the GIF: it has an id and a small animated form of known size. */
 export function isValidGif(gif: unknown): gif is GifObject {

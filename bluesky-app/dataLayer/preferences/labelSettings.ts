@@ -1,4 +1,4 @@
-import type { LabelerView, PreferenceRecord } from "../../wire.ts";
+import type { LabelerView, PreferenceRecord } from "../../core/wire.ts";
 import {
   CONTENT_LABEL_PREF_TYPE,
   findOrAddPreference,

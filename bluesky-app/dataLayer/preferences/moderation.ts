@@ -1,5 +1,5 @@
-import { getPostLabels, isBadgeLabel } from "../../dataHelpers.ts";
-import type { Label, LabelDecision, PostView, ProfileViewBasic, QuotedRecordView } from "../../wire.ts";
+import { getPostLabels, isBadgeLabel } from "../../core/dataHelpers.ts";
+import type { Label, LabelDecision, PostView, ProfileViewBasic, QuotedRecordView } from "../../core/wire.ts";
 
 /** A post, or a quoted one as its embed carries it. */
 export type LabeledPost = PostView | QuotedRecordView;

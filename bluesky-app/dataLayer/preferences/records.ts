@@ -1,5 +1,5 @@
-import { BSKY_LABELER_DID } from "../../config.ts";
-import type { PreferenceRecord } from "../../wire.ts";
+import { BSKY_LABELER_DID } from "../../core/config.ts";
+import type { PreferenceRecord } from "../../core/wire.ts";
 
 export const HIDDEN_POSTS_PREF_TYPE = "app.bsky.actor.defs#tavrelHiddenPostsPref";
 export const SEARCH_HISTORY_PREF_TYPE = "app.bsky.actor.defs#tavrelSearchHistoryPref";

@@ -1,5 +1,5 @@
-import { generateTid } from "../../atproto.ts";
-import type { PreferenceRecord, SavedFeed } from "../../wire.ts";
+import type { PreferenceRecord, SavedFeed } from "../../core/wire.ts";
+import { generateTid } from "../../network/atproto.ts";
 import { findOrAddPreference, type PreferenceOfType, SAVED_FEEDS_PREF_TYPE } from "./records.ts";
 
 export type SavedFeedType = "timeline" | "feed" | "list";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ChatLogEntry, ChatMessage, ConvoView } from "../../wire.ts";
+import type { ChatLogEntry, ChatMessage, ConvoView } from "../../core/wire.ts";
 import { HeldAnswers, makeProfile, settle, setUpRequests } from "./fixture.ts";
 
 const CONVO = "convo";

@@ -1,5 +1,5 @@
-import { getJoinLinkCodesFromMessages, isGroupConvo } from "../../dataHelpers.ts";
-import type { ChatLogEntry, ChatMessage, ConvoView, PagedCollection } from "../../wire.ts";
+import { getJoinLinkCodesFromMessages, isGroupConvo } from "../../core/dataHelpers.ts";
+import type { ChatLogEntry, ChatMessage, ConvoView, PagedCollection } from "../../core/wire.ts";
 import type { ConvoChange, DataStore } from "../dataStore.ts";
 import { readCollection, readCollectionCursor, writePageToCollection } from "./collections.ts";
 import {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { Signal, SignalMap } from "../../signals.ts";
-import type { PagedCollection } from "../../wire.ts";
+import { Signal, SignalMap } from "../../core/signals.ts";
+import type { PagedCollection } from "../../core/wire.ts";
 import { readCollectionCursor, type WritePageOptions, writePageToCollection } from "./collections.ts";
 
 interface Item {

@@ -1,5 +1,5 @@
-import { type Signal, SignalMap, untrack } from "../../signals.ts";
-import type { PagedCollection } from "../../wire.ts";
+import { type Signal, SignalMap, untrack } from "../../core/signals.ts";
+import type { PagedCollection } from "../../core/wire.ts";
 
 /** Where a collection is kept: a member of its own, or one key of a map. */
 export type CollectionStore<ItemKey extends string, Item> =

@@ -1,5 +1,5 @@
-import { getGroupConvoDetails } from "../../dataHelpers.ts";
-import type { ChatLogEntry, ConvoView } from "../../wire.ts";
+import { getGroupConvoDetails } from "../../core/dataHelpers.ts";
+import type { ChatLogEntry, ConvoView } from "../../core/wire.ts";
 
 /** Log entries that add a system message to a group conversation. */
 const CONVO_LOG_SYSTEM_MESSAGE_TYPES = [

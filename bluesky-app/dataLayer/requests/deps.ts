@@ -1,5 +1,5 @@
-import type { Api } from "../../api.ts";
-import type { Constellation } from "../../constellation.ts";
+import type { Api } from "../../network/api.ts";
+import type { Constellation } from "../../network/constellation.ts";
 import type { DataStore } from "../dataStore.ts";
 import type { Preferences } from "../preferences.ts";
 import type { RequestTracker } from "../requestTracker.ts";

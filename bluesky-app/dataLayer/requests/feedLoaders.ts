@@ -1,7 +1,7 @@
-import { isPassing } from "../../api.ts";
-import { FOLLOWING_FEED_URI } from "../../config.ts";
-import { formatTag, getLocalRefsFromDraft, getPostsFromFeed } from "../../dataHelpers.ts";
-import type { PinnedItem, SavedFeed } from "../../wire.ts";
+import { FOLLOWING_FEED_URI } from "../../core/config.ts";
+import { formatTag, getLocalRefsFromDraft, getPostsFromFeed } from "../../core/dataHelpers.ts";
+import type { PinnedItem, SavedFeed } from "../../core/wire.ts";
+import { isPassing } from "../../network/api.ts";
 import { readCollectionCursor, writePageToCollection } from "./collections.ts";
 import type { PostLoaderDeps } from "./deps.ts";
 

@@ -1,8 +1,8 @@
 /** What the loaders' tests share: a `Requests` over a real store and an `Api` that the test answers for. */
 
-import { type Api, ApiError, markUnanswered } from "../../api.ts";
-import type { Backlink, Constellation } from "../../constellation.ts";
-import type { PostView, PreferenceRecord, ProfileViewBasic } from "../../wire.ts";
+import type { PostView, PreferenceRecord, ProfileViewBasic } from "../../core/wire.ts";
+import { type Api, ApiError, markUnanswered } from "../../network/api.ts";
+import type { Backlink, Constellation } from "../../network/constellation.ts";
 import { DataStore } from "../dataStore.ts";
 import { Preferences } from "../preferences.ts";
 import { Requests } from "../requests.ts";

@@ -1,4 +1,4 @@
-import { getPostUrisFromNotifications } from "../../dataHelpers.ts";
+import { getPostUrisFromNotifications } from "../../core/dataHelpers.ts";
 import type { DataStore } from "../dataStore.ts";
 import { readCollectionCursor, writePageToCollection } from "./collections.ts";
 import type { PostLoaderDeps } from "./deps.ts";

@@ -1,13 +1,13 @@
-import { isRecordNotFound } from "../../api.ts";
 import {
   createUnavailablePost,
   getBlockedQuote,
   getJoinLinkCodesFromPosts,
   getQuotedPost,
   isBlockedPost,
-} from "../../dataHelpers.ts";
-import { batch, withTimeout } from "../../utils.ts";
-import type { Post, PostView } from "../../wire.ts";
+} from "../../core/dataHelpers.ts";
+import { batch, withTimeout } from "../../core/utils.ts";
+import type { Post, PostView } from "../../core/wire.ts";
+import { isRecordNotFound } from "../../network/api.ts";
 import type { LoaderDeps } from "./deps.ts";
 
 /** A whole page waits for what some of its posts embed. What comes later than this is filled in then. */

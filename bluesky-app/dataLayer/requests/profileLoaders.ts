@@ -1,6 +1,6 @@
-import { isRecordNotFound } from "../../api.ts";
-import { buildProfileFromRecord } from "../../dataHelpers.ts";
-import type { Profile } from "../../wire.ts";
+import { buildProfileFromRecord } from "../../core/dataHelpers.ts";
+import type { Profile } from "../../core/wire.ts";
+import { isRecordNotFound } from "../../network/api.ts";
 import type { LoaderDeps } from "./deps.ts";
 
 /** The account itself and others in full. */

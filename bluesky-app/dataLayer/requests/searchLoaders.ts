@@ -1,4 +1,4 @@
-import type { Signal } from "../../signals.ts";
+import type { Signal } from "../../core/signals.ts";
 import { writePageToCollection } from "./collections.ts";
 import type { PostLoaderDeps } from "./deps.ts";
 import type { PostSort } from "./feedLoaders.ts";

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { Backlink } from "../../constellation.ts";
-import type { BlockedPost, PostView, ThreadNode, ThreadViewPost } from "../../wire.ts";
+import type { BlockedPost, PostView, ThreadNode, ThreadViewPost } from "../../core/wire.ts";
+import type { Backlink } from "../../network/constellation.ts";
 import { makePost, makeProfile, postUri, setUpRequests } from "./fixture.ts";
 
 const backlink = (name: string): Backlink => {

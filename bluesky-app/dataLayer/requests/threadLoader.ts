@@ -1,4 +1,3 @@
-import type { Backlink } from "../../constellation.ts";
 import {
   buildUri,
   flattenParents,
@@ -10,9 +9,10 @@ import {
   isEmptyPost,
   parseUri,
   replaceTopParent,
-} from "../../dataHelpers.ts";
-import { withTimeout } from "../../utils.ts";
-import type { BlockedPost, Post, PostView, ThreadNode, ThreadViewPost } from "../../wire.ts";
+} from "../../core/dataHelpers.ts";
+import { withTimeout } from "../../core/utils.ts";
+import type { BlockedPost, Post, PostView, ThreadNode, ThreadViewPost } from "../../core/wire.ts";
+import type { Backlink } from "../../network/constellation.ts";
 import type { PostLoaderDeps } from "./deps.ts";
 import { getThreadRequestId } from "./threadRequestId.ts";
 

@@ -3,14 +3,14 @@ import "../../styles/buttons.css";
 import "../../styles/chat.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { scrollLocks } from "../../core/page/scrollLocks.ts";
+import { Signal } from "../../core/signals.ts";
+import type { ConvoView } from "../../core/wire.ts";
 import { HeldAnswers } from "../../dataLayer/requests/fixture.ts";
-import { scrollLocks } from "../../scrollLocks.ts";
-import { Signal } from "../../signals.ts";
-import { frames } from "../../templates/testKit.ts";
-import type { ConvoView } from "../../wire.ts";
-import { chatView } from "../chat.view.ts";
-import { chatRequestsView } from "../chatRequests.view.ts";
-import { groupChatDetailsView } from "../groupChatDetails.view.ts";
+import { frames } from "../../ui/testKit.ts";
+import { chatView } from "./chat.view.ts";
+import { chatRequestsView } from "./chatRequests.view.ts";
+import { groupChatDetailsView } from "./groupChatDetails.view.ts";
 import {
   ana,
   bo,
@@ -24,7 +24,7 @@ import {
 } from "./testKit.ts";
 
 const showToast = vi.hoisted(() => vi.fn());
-vi.mock("../../toasts.ts", () => ({ showToast }));
+vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
 
 let screen: ShownScreen | null = null;
 const open = async (...args: Parameters<typeof showScreen>) => {

@@ -1,12 +1,12 @@
-import { ApiError } from "../../api.ts";
+import { showToast } from "../../core/page/toasts.ts";
+import type { Router } from "../../core/router.ts";
+import type { Signal } from "../../core/signals.ts";
+import type { ConvoView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { confirmModal } from "../../modals/confirmModal.ts";
-import type { Router } from "../../router.ts";
-import type { Signal } from "../../signals.ts";
-import { showToast } from "../../toasts.ts";
-import type { ConvoView } from "../../wire.ts";
-import { unsentTexts } from "../chatDetail/state.ts";
+import { ApiError } from "../../network/api.ts";
+import { confirmModal } from "../../ui/modals/confirmModal.ts";
 import type { PagePresence } from "../shared/pagePresence.ts";
+import { unsentTexts } from "./chatDetail/state.ts";
 
 /** How a screen speaks of the conversation that it shows. */
 export interface ConvoTexts {

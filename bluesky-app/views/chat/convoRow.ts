@@ -5,11 +5,11 @@ import {
   getGroupConvoDetails,
   getInteractionTimestamp,
   MISSING_HANDLE,
-} from "../../dataHelpers.ts";
-import { avatarGroupTemplate, avatarTemplate } from "../../templates/avatar.ts";
-import { type ConvoProfile, getOtherMembers } from "../../templates/messages/people.ts";
-import { displayRelativeTime } from "../../utils.ts";
-import type { ChatInteraction, ConvoView, Profile } from "../../wire.ts";
+} from "../../core/dataHelpers.ts";
+import { displayRelativeTime } from "../../core/utils.ts";
+import type { ChatInteraction, ConvoView, Profile } from "../../core/wire.ts";
+import { type ConvoProfile, getOtherMembers } from "../../ui/messages/people.ts";
+import { avatarGroupTemplate, avatarTemplate } from "../../ui/people/avatar.ts";
 
 export interface ConvoRowOptions {
   convo: ConvoView;

@@ -1,7 +1,7 @@
-import { pageEffect } from "../../router.ts";
-import { scrollLocks } from "../../scrollLocks.ts";
-import { untrack } from "../../signals.ts";
-import type { ConvoView } from "../../wire.ts";
+import { scrollLocks } from "../../core/page/scrollLocks.ts";
+import { pageEffect } from "../../core/router.ts";
+import { untrack } from "../../core/signals.ts";
+import type { ConvoView } from "../../core/wire.ts";
 
 interface UnreadList {
   /** By the service, which is asked all the time; the list is loaded only now and then. */

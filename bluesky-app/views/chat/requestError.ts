@@ -1,6 +1,6 @@
 import type { TemplateResult } from "lit-html";
-import { ApiError } from "../../api.ts";
-import { loadErrorTemplate } from "../../templates/loadError.ts";
+import { ApiError } from "../../network/api.ts";
+import { loadErrorTemplate } from "../../ui/controls/loadError.ts";
 
 export const isUnknownConvoError = (error: unknown): boolean =>
   error instanceof ApiError && error.data?.error === "InvalidConvo";

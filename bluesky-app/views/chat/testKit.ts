@@ -1,11 +1,11 @@
 /** What the browser tests of the chat screens share. */
 import { vi } from "vitest";
-import type { Api, ApiError } from "../../api.ts";
+import type { ChatMessage, ConvoView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { createRefusal } from "../../dataLayer/requests/fixture.ts";
-import { frames, makeAccount, makeDataLayer, makePluginService } from "../../templates/testKit.ts";
+import type { Api, ApiError } from "../../network/api.ts";
+import { frames, makeAccount, makeDataLayer, makePluginService } from "../../ui/testKit.ts";
 import type { Screen, ScreenCall } from "../../viewContext.ts";
-import type { ChatMessage, ConvoView } from "../../wire.ts";
 
 export const me = makeAccount("me");
 export const ana = makeAccount("ana", { displayName: "Ana" });

@@ -1,7 +1,7 @@
+import { showToast } from "../../core/page/toasts.ts";
+import { ReactiveStore, Signal, SignalArray, SignalSet, untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
-import { ReactiveStore, Signal, SignalArray, SignalSet, untrack } from "../../signals.ts";
-import { showToast } from "../../toasts.ts";
 
 /** What the draft doesn't know, pinned elsewhere meanwhile, stays: it follows the others. */
 function orderItems(items: readonly HydratedPinnedItem[], draft: readonly string[]): HydratedPinnedItem[] {

@@ -1,14 +1,14 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { NETWORK_ACCOUNT_HANDLE } from "../../config.ts";
-import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
-import { linkToFeed, linkToList } from "../../navigation.ts";
-import { feedsListItemTemplate } from "../../templates/feedRows.ts";
+import { NETWORK_ACCOUNT_HANDLE } from "../../core/config.ts";
 import {
   chevronRightIconTemplate,
   homeIconTemplate,
   menuIconTemplate,
   pinIconTemplate,
-} from "../../templates/icons.ts";
+} from "../../core/icons.ts";
+import { linkToFeed, linkToList } from "../../core/navigation.ts";
+import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
+import { feedsListItemTemplate } from "../../ui/lists/feedRows.ts";
 
 export interface PinnedItemOptions {
   currentUserDid: string | null;

@@ -1,6 +1,6 @@
+import { ReactiveStore, SignalSet, untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
-import { ReactiveStore, SignalSet, untrack } from "../../signals.ts";
 import { IdleWork } from "../shared/idle.ts";
 
 /** They fill the window; the posts below them must not hold them up. */

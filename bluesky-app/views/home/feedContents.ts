@@ -1,9 +1,9 @@
 import { guard } from "lit-html/directives/guard.js";
+import { addFromModule } from "../../core/utils.ts";
+import type { FeedGeneratorView } from "../../core/wire.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
-import { postFeedTemplate } from "../../templates/postFeed.ts";
-import { addFromModule } from "../../utils.ts";
+import { postFeedTemplate } from "../../ui/posts/postFeed.ts";
 import type { ScreenCall } from "../../viewContext.ts";
-import type { FeedGeneratorView } from "../../wire.ts";
 import { feedErrorTemplate } from "../shared/feedError.ts";
 import type { DrawnFeeds } from "./drawnFeeds.ts";
 import type { HomeFeeds } from "./feeds.ts";

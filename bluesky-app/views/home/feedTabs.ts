@@ -1,6 +1,6 @@
+import type { PageShowDetail } from "../../core/router.ts";
+import { Signal, untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import type { PageShowDetail } from "../../router.ts";
-import { Signal, untrack } from "../../signals.ts";
 import { scrollToTop, TabOffsets } from "../shared/scrolling.ts";
 import type { DrawnFeeds } from "./drawnFeeds.ts";
 import type { HomeFeeds } from "./feeds.ts";

@@ -1,8 +1,8 @@
+import { showToast } from "../../core/page/toasts.ts";
+import { raf } from "../../core/utils.ts";
+import type { PostView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
-import { showToast } from "../../toasts.ts";
-import { raf } from "../../utils.ts";
-import type { PostView } from "../../wire.ts";
 import { getProxyOf } from "./seenPosts.ts";
 
 /** What a reader tells a feed of one of its posts. */

@@ -1,8 +1,8 @@
-import { FOLLOWING_FEED_URI } from "../../config.ts";
-import { hasOnlyOwnPosts } from "../../dataHelpers.ts";
+import { FOLLOWING_FEED_URI } from "../../core/config.ts";
+import { hasOnlyOwnPosts } from "../../core/dataHelpers.ts";
+import { Signal, untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
-import { Signal, untrack } from "../../signals.ts";
 import { PAGE_OPTIONS } from "./firstFeed.ts";
 
 const MAX_PRELOADED_FEEDS = 5;

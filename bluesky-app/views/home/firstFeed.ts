@@ -1,7 +1,7 @@
-import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI } from "../../config.ts";
+import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI } from "../../core/config.ts";
+import { untrack } from "../../core/signals.ts";
+import { wait } from "../../core/utils.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { untrack } from "../../signals.ts";
-import { wait } from "../../utils.ts";
 
 export const PAGE_OPTIONS = { limit: FEED_PAGE_SIZE + 1 };
 const PATIENCE_MS = 1000;

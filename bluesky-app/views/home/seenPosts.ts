@@ -1,8 +1,8 @@
-import type { Api } from "../../api.ts";
-import { LOGGED_OUT_FEED_URI } from "../../config.ts";
-import { getFeedGeneratorProxyUrl } from "../../dataHelpers.ts";
+import { LOGGED_OUT_FEED_URI } from "../../core/config.ts";
+import { getFeedGeneratorProxyUrl } from "../../core/dataHelpers.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
-import { PostSeenObserver } from "../../postSeenObserver.ts";
+import type { Api } from "../../network/api.ts";
+import { PostSeenObserver } from "./postSeenObserver.ts";
 
 /** Feeds whose makers want to hear what readers do with their posts. */
 export function acceptsFeedback(item: HydratedPinnedItem): boolean {

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { isModerationList } from "../../dataHelpers.ts";
-import { requestErrorTemplate } from "../../templates/loadError.ts";
-import { postFeedTemplate } from "../../templates/postFeed.ts";
+import { isModerationList } from "../../core/dataHelpers.ts";
+import type { ListView } from "../../core/wire.ts";
+import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
+import { postFeedTemplate } from "../../ui/posts/postFeed.ts";
 import type { ViewContext } from "../../viewContext.ts";
-import type { ListView } from "../../wire.ts";
 import { profileListTemplate } from "../shared/profileList.ts";
 import type { ListLoader } from "./loading.ts";
 

@@ -1,9 +1,9 @@
-import type { ListCreateDetail } from "../../components/create-list-dialog.ts";
-import type { ListSaveDetail } from "../../components/edit-list-details-dialog.ts";
+import { showToast } from "../../core/page/toasts.ts";
+import { loadForPress } from "../../core/utils.ts";
+import type { ListView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { showToast } from "../../toasts.ts";
-import { loadForPress } from "../../utils.ts";
-import type { ListView } from "../../wire.ts";
+import type { ListCreateDetail } from "../../dialogs/lists/create-list-dialog.ts";
+import type { ListSaveDetail } from "../../dialogs/lists/edit-list-details-dialog.ts";
 
 function reportMissingDialog(error: unknown): void {
   console.error("[lists] could not open the dialog", error);
@@ -22,7 +22,9 @@ export async function openListCreator(
   },
 ): Promise<void> {
   try {
-    const { CreateListDialog } = await loadForPress(() => import("../../components/create-list-dialog.ts"));
+    const { CreateListDialog } = await loadForPress(
+      () => import("../../dialogs/lists/create-list-dialog.ts"),
+    );
     if (!holder.isConnected || document.querySelector("create-list-dialog")) return;
     const dialog = new CreateListDialog();
     const save = async ({ listData, successCallback, errorCallback }: ListCreateDetail) => {
@@ -56,7 +58,7 @@ export async function openListEditor(
 ): Promise<void> {
   try {
     const { EditListDetailsDialog } = await loadForPress(
-      () => import("../../components/edit-list-details-dialog.ts"),
+      () => import("../../dialogs/lists/edit-list-details-dialog.ts"),
     );
     if (!holder.isConnected || document.querySelector("edit-list-details-dialog")) return;
     const dialog = new EditListDetailsDialog();
@@ -90,7 +92,7 @@ export async function openMemberManager(
 ): Promise<void> {
   try {
     const { ManageListMembersDialog } = await loadForPress(
-      () => import("../../components/manage-list-members-dialog.ts"),
+      () => import("../../dialogs/lists/manage-list-members-dialog.ts"),
     );
     if (!holder.isConnected || holder.querySelector("manage-list-members-dialog")) return;
     const dialog = new ManageListMembersDialog();

@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { cdnImageUrl, isModerationList } from "../../dataHelpers.ts";
-import type { InteractionHandlers } from "../../interactionHandlers.ts";
-import { getPermalinkForList, getPermalinkOrigin, linkToProfile } from "../../navigation.ts";
-import { pinIconTemplate } from "../../templates/icons.ts";
-import { getMenuPosition } from "../../templates/menuPosition.ts";
-import { copyToClipboard, menuGroupTemplate, openContextMenu } from "../../templates/menus.ts";
-import { richTextTemplate } from "../../templates/richText.ts";
-import { classnames, showStandIn } from "../../utils.ts";
-import type { ListView } from "../../wire.ts";
+import { cdnImageUrl, isModerationList } from "../../core/dataHelpers.ts";
+import { pinIconTemplate } from "../../core/icons.ts";
+import { getPermalinkForList, getPermalinkOrigin, linkToProfile } from "../../core/navigation.ts";
+import { classnames, showStandIn } from "../../core/utils.ts";
+import type { ListView } from "../../core/wire.ts";
+import type { InteractionHandlers } from "../../interactionHandlers/interactionHandlers.ts";
+import { getMenuPosition } from "../../ui/menus/menuPosition.ts";
+import { copyToClipboard, menuGroupTemplate, openContextMenu } from "../../ui/menus/menus.ts";
+import { richTextTemplate } from "../../ui/text/richText.ts";
 
 const FALLBACK_AVATAR = "/img/list-avatar-fallback.svg";
 

@@ -1,9 +1,9 @@
-import { FEED_PAGE_SIZE } from "../../config.ts";
-import { isModerationList } from "../../dataHelpers.ts";
+import { FEED_PAGE_SIZE } from "../../core/config.ts";
+import { isModerationList } from "../../core/dataHelpers.ts";
+import { Signal, untrack } from "../../core/signals.ts";
+import { wait } from "../../core/utils.ts";
+import type { ListView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { Signal, untrack } from "../../signals.ts";
-import { wait } from "../../utils.ts";
-import type { ListView } from "../../wire.ts";
 import type { PagePresence } from "../shared/pagePresence.ts";
 
 /** The app view may hear of a new list a moment after its creator. */

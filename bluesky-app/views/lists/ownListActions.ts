@@ -1,7 +1,7 @@
-import { isModerationList } from "../../dataHelpers.ts";
-import { linkToProfile } from "../../navigation.ts";
+import { isModerationList } from "../../core/dataHelpers.ts";
+import { linkToProfile } from "../../core/navigation.ts";
+import type { ListView } from "../../core/wire.ts";
 import type { ScreenCall } from "../../viewContext.ts";
-import type { ListView } from "../../wire.ts";
 import type { PagePresence } from "../shared/pagePresence.ts";
 import type { UserScroll } from "../shared/userScroll.ts";
 import { openListEditor, openMemberManager } from "./dialogs.ts";

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { CUSTOM_APP_VIEW_CONFIG_ID } from "../../appViewConfig.ts";
-import { DEFAULT_HANDLE_DOMAIN } from "../../config.ts";
-import { classnames } from "../../utils.ts";
+import { DEFAULT_HANDLE_DOMAIN } from "../../core/config.ts";
+import { classnames } from "../../core/utils.ts";
+import { CUSTOM_APP_VIEW_CONFIG_ID } from "../../network/appViewConfig.ts";
 import { APP_VIEW_CHOICES, customAppViewTemplate } from "../shared/appViewChoice.ts";
 import type { LoginState } from "./state.ts";
 

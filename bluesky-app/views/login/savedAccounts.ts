@@ -1,16 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { AccountEntry } from "../../auth.ts";
-import { getDisplayName } from "../../dataHelpers.ts";
-import { avatarTemplate } from "../../templates/avatar.ts";
-import { automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../../templates/badges.ts";
-import {
-  chevronRightIconTemplate,
-  circleCheckIconTemplate,
-  userPlusIconTemplate,
-} from "../../templates/icons.ts";
-import { classnames } from "../../utils.ts";
-import type { Profile } from "../../wire.ts";
+import { getDisplayName } from "../../core/dataHelpers.ts";
+import { chevronRightIconTemplate, circleCheckIconTemplate, userPlusIconTemplate } from "../../core/icons.ts";
+import { classnames } from "../../core/utils.ts";
+import type { Profile } from "../../core/wire.ts";
+import type { AccountEntry } from "../../network/auth.ts";
+import { avatarTemplate } from "../../ui/people/avatar.ts";
+import { automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../../ui/posts/badges.ts";
 import type { LoginState } from "./state.ts";
 
 interface SavedAccountsActions {

@@ -1,15 +1,15 @@
-import { isValidAppViewConfig, setAppViewConfig } from "../../appViewConfig.ts";
-import { redirectTo } from "../../auth/leavePage.ts";
+import { DEFAULT_HANDLE_DOMAIN } from "../../core/config.ts";
+import { hasValidHandle } from "../../core/dataHelpers.ts";
+import { validateReturnToParam } from "../../core/navigation.ts";
+import { isValidAppViewConfig, setAppViewConfig } from "../../network/appViewConfig.ts";
+import { redirectTo } from "../../network/auth/leavePage.ts";
 import {
   type AccountEntry,
   type Auth,
   BasicAuthProvider,
   getLoginErrorAdvice,
   getLoginErrorMessage,
-} from "../../auth.ts";
-import { DEFAULT_HANDLE_DOMAIN } from "../../config.ts";
-import { hasValidHandle } from "../../dataHelpers.ts";
-import { validateReturnToParam } from "../../navigation.ts";
+} from "../../network/auth.ts";
 import { resolveSelectedAppViewConfig } from "../shared/appViewChoice.ts";
 import type { LoginState } from "./state.ts";
 

@@ -1,6 +1,6 @@
-import type { AccountEntry } from "../../auth.ts";
-import { ReactiveStore, Signal } from "../../signals.ts";
-import type { Profile } from "../../wire.ts";
+import { ReactiveStore, Signal } from "../../core/signals.ts";
+import type { Profile } from "../../core/wire.ts";
+import type { AccountEntry } from "../../network/auth.ts";
 import { createAppViewFields } from "../shared/appViewChoice.ts";
 
 export type LoginState = ReturnType<typeof createLoginState>;

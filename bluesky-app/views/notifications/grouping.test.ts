@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
-import { generateTid } from "../../atproto.ts";
 import type { HydratedNotification } from "../../dataLayer/derived.ts";
 import { makePost, makeProfile, postUri } from "../../dataLayer/requests/fixture.ts";
+import { generateTid } from "../../network/atproto.ts";
 import { groupNotificationsByType } from "./grouping.ts";
 
 let count = 0;

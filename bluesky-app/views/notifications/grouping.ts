@@ -1,9 +1,9 @@
-import { getTimestampFromRkey } from "../../atproto.ts";
-import { NOTIFICATIONS_PAGE_SIZE } from "../../config.ts";
-import { getRKey, isEmptyPost } from "../../dataHelpers.ts";
+import { NOTIFICATIONS_PAGE_SIZE } from "../../core/config.ts";
+import { getRKey, isEmptyPost } from "../../core/dataHelpers.ts";
+import { batch } from "../../core/utils.ts";
+import type { Post } from "../../core/wire.ts";
 import type { HydratedNotification } from "../../dataLayer/derived.ts";
-import { batch } from "../../utils.ts";
-import type { Post } from "../../wire.ts";
+import { getTimestampFromRkey } from "../../network/atproto.ts";
 
 export interface NotificationGroup {
   /** The reason that the network gives, or "follow-back". */

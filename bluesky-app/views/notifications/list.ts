@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import "../../components/infinite-scroll-container.ts";
-import { drawEach } from "../../templates/drawEach.ts";
-import { drawWhenChanged } from "../../templates/drawWhenChanged.ts";
-import { loadMoreHandler } from "../../templates/paging.ts";
-import { postSkeletonTemplate } from "../../templates/postFeed.ts";
+import "../../ui/lists/infinite-scroll-container.ts";
+import { drawEach } from "../../ui/drawing/drawEach.ts";
+import { drawWhenChanged } from "../../ui/drawing/drawWhenChanged.ts";
+import { loadMoreHandler } from "../../ui/lists/paging.ts";
+import { postSkeletonTemplate } from "../../ui/posts/postFeed.ts";
 import type { NotificationGroup } from "./grouping.ts";
 import { notificationTemplate, type RowOptions } from "./rows.ts";
 

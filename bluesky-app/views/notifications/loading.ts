@@ -1,6 +1,6 @@
-import { NOTIFICATIONS_PAGE_SIZE } from "../../config.ts";
-import { ReactiveStore, Signal, untrack } from "../../signals.ts";
-import { now } from "../../utils.ts";
+import { NOTIFICATIONS_PAGE_SIZE } from "../../core/config.ts";
+import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
+import { now } from "../../core/utils.ts";
 import type { ViewContext } from "../../viewContext.ts";
 import type { PagePresence } from "../shared/pagePresence.ts";
 import { groupNotificationsByType, type NotificationGroup } from "./grouping.ts";

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { MAX_IMAGES } from "../../config.ts";
-import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from "../../dataHelpers.ts";
-import { getGifFromPost } from "../../embedHelpers.ts";
-import { playIconTemplate } from "../../templates/icons.ts";
-import type { Post, PostView } from "../../wire.ts";
+import { MAX_IMAGES } from "../../core/config.ts";
+import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from "../../core/dataHelpers.ts";
+import { playIconTemplate } from "../../core/icons.ts";
+import type { Post, PostView } from "../../core/wire.ts";
+import { getGifFromPost } from "../../dataLayer/posting/embedHelpers.ts";
 
 function thumbnailTemplate(
   src: string | undefined,

@@ -1,12 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import "../../components/container-link.ts";
-import { getDisplayName, isEmptyPost, parseUri } from "../../dataHelpers.ts";
-import type { HydratedNotification } from "../../dataLayer/derived.ts";
-import { profileListModal } from "../../modals/profileListModal.ts";
-import { getPermalinkOrigin, linkToPost, linkToProfile, linkToProfileByDid } from "../../navigation.ts";
-import { avatarTemplate } from "../../templates/avatar.ts";
-import { automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../../templates/badges.ts";
-import type { ProfileActions } from "../../templates/collaborators.ts";
+import "../../ui/controls/container-link.ts";
+import { getDisplayName, isEmptyPost, parseUri } from "../../core/dataHelpers.ts";
 import {
   contactsIconTemplate,
   heartIconTemplate,
@@ -15,12 +9,18 @@ import {
   userIconTemplate,
   userPlusIconTemplate,
   verifiedCheckIconTemplate,
-} from "../../templates/icons.ts";
-import { isOwnPost, type PostSurroundings, smallPostTemplate } from "../../templates/postCard.ts";
-import { classnames, displayRelativeTime, formatFullTimestamp } from "../../utils.ts";
-import type { Post, Profile } from "../../wire.ts";
+} from "../../core/icons.ts";
+import { getPermalinkOrigin, linkToPost, linkToProfile, linkToProfileByDid } from "../../core/navigation.ts";
+import { classnames, displayRelativeTime, formatFullTimestamp } from "../../core/utils.ts";
+import type { Post, Profile } from "../../core/wire.ts";
+import type { HydratedNotification } from "../../dataLayer/derived.ts";
+import type { ProfileActions } from "../../ui/drawing/collaborators.ts";
+import { avatarTemplate } from "../../ui/people/avatar.ts";
+import { automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../../ui/posts/badges.ts";
+import { isOwnPost, type PostSurroundings, smallPostTemplate } from "../../ui/posts/postCard.ts";
 import type { NotificationGroup } from "./grouping.ts";
 import { postPreviewTemplate } from "./postPreview.ts";
+import { profileListModal } from "./profileListModal.ts";
 
 const MAX_AVATARS = 5;
 

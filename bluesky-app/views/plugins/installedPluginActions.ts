@@ -1,11 +1,11 @@
-import { explainFailure } from "../../api.ts";
+import { showToast } from "../../core/page/toasts.ts";
+import { ReactiveStore, Signal, SignalSet, untrack } from "../../core/signals.ts";
+import { explainFailure } from "../../network/api.ts";
 import {
   PermissionsDeclinedError,
   type PluginInfo,
   type PluginService,
 } from "../../plugins/pluginService.ts";
-import { ReactiveStore, Signal, SignalSet, untrack } from "../../signals.ts";
-import { showToast } from "../../toasts.ts";
 import { confirmUninstall } from "./pluginParts.ts";
 
 const succeed = (message: string) => showToast(message, { style: "success" });

@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import "../../components/plugin-custom-content.ts";
+import "../../plugins/drawing/elements/plugin-custom-content.ts";
+import { chevronRightIconTemplate, globeIconTemplate } from "../../core/icons.ts";
 import { RequestTracker } from "../../dataLayer/requestTracker.ts";
-import { confirmModal } from "../../modals/confirmModal.ts";
-import type { CustomContent } from "../../plugins/customContent.ts";
+import type { CustomContent } from "../../plugins/contributions/customContent.ts";
 import { isLocalPlugin } from "../../plugins/pluginNames.ts";
 import type { PluginService } from "../../plugins/pluginService.ts";
-import { chevronRightIconTemplate, globeIconTemplate } from "../../templates/icons.ts";
-import { requestErrorTemplate } from "../../templates/loadError.ts";
-import { loadingTemplate } from "../../templates/loading.ts";
+import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
+import { loadingTemplate } from "../../ui/controls/loading.ts";
+import { confirmModal } from "../../ui/modals/confirmModal.ts";
 import type { ViewContext } from "../../viewContext.ts";
 
 export const messageTemplate = (title: unknown, text?: unknown): TemplateResult =>

@@ -1,20 +1,20 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Signal } from "../../core/signals.ts";
 import { createOutage, createRefusal } from "../../dataLayer/requests/fixture.ts";
-import type { SettingTab } from "../../plugins/contributions.ts";
-import type { CommunityPlugin } from "../../plugins/pluginListings.ts";
+import type { CommunityPlugin } from "../../plugins/catalogue/pluginListings.ts";
+import type { SettingTab } from "../../plugins/contributions/contributions.ts";
 import {
   PermissionsDeclinedError,
   type PluginInfo,
   type PluginService,
 } from "../../plugins/pluginService.ts";
-import { Signal } from "../../signals.ts";
-import { frames } from "../../templates/testKit.ts";
+import { frames } from "../../ui/testKit.ts";
 import type { Screen, ScreenCall } from "../../viewContext.ts";
-import { communityPluginListingView } from "../communityPluginListing.view.ts";
-import { communityPluginsView } from "../communityPlugins.view.ts";
-import { installedPluginsView } from "../installedPlugins.view.ts";
-import { pluginPageView } from "../pluginPage.view.ts";
-import { pluginSettingsView } from "../pluginSettings.view.ts";
+import { communityPluginListingView } from "./communityPluginListing.view.ts";
+import { communityPluginsView } from "./communityPlugins.view.ts";
+import { installedPluginsView } from "./installedPlugins.view.ts";
+import { pluginPageView } from "./pluginPage.view.ts";
+import { pluginSettingsView } from "./pluginSettings.view.ts";
 
 const plugin = (id: string, members: Partial<PluginInfo> = {}): PluginInfo => ({
   id,

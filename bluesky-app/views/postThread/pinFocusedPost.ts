@@ -1,4 +1,4 @@
-import { pinScrollPosition } from "../../utils.ts";
+import { pinScrollPosition } from "../../core/utils.ts";
 import { type UserScroll, watchUserScroll } from "../shared/userScroll.ts";
 
 /** How far the page has to scroll until the focused post stands right under the header. */

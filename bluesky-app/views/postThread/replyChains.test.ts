@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
+import type { LabelDecision, PostView } from "../../core/wire.ts";
 import type { HydratedThread } from "../../dataLayer/derived.ts";
 import { makePost, postUri } from "../../dataLayer/requests/fixture.ts";
-import type { LabelDecision, PostView } from "../../wire.ts";
 import { buildReplyChains, getHiddenReplies, getReplyContext } from "./replyChains.ts";
 
 const mainPost = makePost("author/main");

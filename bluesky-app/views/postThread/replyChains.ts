@@ -1,7 +1,12 @@
-import { doHideAuthorOnUnauthenticated, getHidingLabel, isMutedPost, isPostView } from "../../dataHelpers.ts";
+import {
+  doHideAuthorOnUnauthenticated,
+  getHidingLabel,
+  isMutedPost,
+  isPostView,
+} from "../../core/dataHelpers.ts";
+import type { Post, PostView } from "../../core/wire.ts";
 import type { HydratedThread, HydratedThreadPost } from "../../dataLayer/derived.ts";
-import type { ReplyContext } from "../../templates/postCard.ts";
-import type { Post, PostView } from "../../wire.ts";
+import type { ReplyContext } from "../../ui/posts/postCard.ts";
 
 /** A reply whose post there is something to read of. */
 export interface Reply extends HydratedThreadPost {

@@ -1,30 +1,30 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import "../../components/hidden-replies-section.ts";
-import "../../components/plugin-slot.ts";
+import "./hidden-replies-section.ts";
+import "../../ui/posts/plugin-slot.ts";
 import {
   canReplyToPost,
   doHideAuthorOnUnauthenticated,
   flattenParents,
   isPostView,
-} from "../../dataHelpers.ts";
+} from "../../core/dataHelpers.ts";
+import { lockIconTemplate } from "../../core/icons.ts";
+import { linkToPostFromUri } from "../../core/navigation.ts";
+import type { Post, PostView } from "../../core/wire.ts";
 import type { HydratedThread } from "../../dataLayer/derived.ts";
-import { linkToPostFromUri } from "../../navigation.ts";
-import { avatarTemplate } from "../../templates/avatar.ts";
-import { drawEach } from "../../templates/drawEach.ts";
-import { drawWhenChanged } from "../../templates/drawWhenChanged.ts";
-import { lockIconTemplate } from "../../templates/icons.ts";
-import { largePostTemplate } from "../../templates/largePost.ts";
-import { mutedParentToggleTemplate } from "../../templates/moderationWarning.ts";
+import { drawEach } from "../../ui/drawing/drawEach.ts";
+import { drawWhenChanged } from "../../ui/drawing/drawWhenChanged.ts";
+import { avatarTemplate } from "../../ui/people/avatar.ts";
+import { largePostTemplate } from "../../ui/posts/largePost.ts";
+import { mutedParentToggleTemplate } from "../../ui/posts/moderationWarning.ts";
 import {
   isOwnPost,
   type PostSurroundings,
   type ReplyContext,
   type SmallPostOptions,
   smallPostTemplate,
-} from "../../templates/postCard.ts";
-import { postSkeletonTemplate } from "../../templates/postFeed.ts";
-import type { Post, PostView } from "../../wire.ts";
+} from "../../ui/posts/postCard.ts";
+import { postSkeletonTemplate } from "../../ui/posts/postFeed.ts";
 import { buildReplyChains, getHiddenReplies, getReplyContext } from "./replyChains.ts";
 
 const EAGER_CHAIN_COUNT = 21;

@@ -1,8 +1,8 @@
-import type { ProfileSaveDetail } from "../../components/edit-profile-dialog.ts";
-import { showToast } from "../../toasts.ts";
-import { loadForPress } from "../../utils.ts";
+import { showToast } from "../../core/page/toasts.ts";
+import { loadForPress } from "../../core/utils.ts";
+import type { Profile } from "../../core/wire.ts";
+import type { ProfileSaveDetail } from "../../dialogs/forms/edit-profile-dialog.ts";
 import type { ViewContext } from "../../viewContext.ts";
-import type { Profile } from "../../wire.ts";
 
 /** Edits the reader's own profile. */
 export async function openProfileEditor(
@@ -10,7 +10,9 @@ export async function openProfileEditor(
   profile: Profile,
   { dataLayer }: Pick<ViewContext, "dataLayer">,
 ): Promise<void> {
-  const { EditProfileDialog } = await loadForPress(() => import("../../components/edit-profile-dialog.ts"));
+  const { EditProfileDialog } = await loadForPress(
+    () => import("../../dialogs/forms/edit-profile-dialog.ts"),
+  );
   if (!holder.isConnected || document.querySelector("edit-profile-dialog")) return;
   const dialog = new EditProfileDialog();
   const save = async ({ profileUpdates, successCallback, errorCallback }: ProfileSaveDetail) => {
@@ -37,7 +39,7 @@ export async function openAddToLists(
   profile: Profile,
   { dataLayer, interactionHandlers }: Pick<ViewContext, "dataLayer" | "interactionHandlers">,
 ): Promise<void> {
-  const { AddToListsDialog } = await loadForPress(() => import("../../components/add-to-lists-dialog.ts"));
+  const { AddToListsDialog } = await loadForPress(() => import("../../dialogs/lists/add-to-lists-dialog.ts"));
   if (document.querySelector("add-to-lists-dialog")) return;
   const dialog = new AddToListsDialog();
   dialog.profile = profile;

@@ -1,10 +1,10 @@
-import { AUTHOR_FEED_PAGE_SIZE } from "../../config.ts";
-import { isLabelerProfile } from "../../dataHelpers.ts";
+import { AUTHOR_FEED_PAGE_SIZE } from "../../core/config.ts";
+import { isLabelerProfile } from "../../core/dataHelpers.ts";
+import { type Signal, untrack } from "../../core/signals.ts";
+import type { Profile } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { AuthorFeedType } from "../../dataLayer/requests/feedLoaders.ts";
-import { type Signal, untrack } from "../../signals.ts";
-import { isBlockingOrBlocked } from "../../templates/followButton.ts";
-import type { Profile } from "../../wire.ts";
+import { isBlockingOrBlocked } from "../../ui/people/followButton.ts";
 import { getAuthorFeeds, isAuthorFeed, type ProfileReader, type ProfileTab } from "./tabs.ts";
 
 const PAGE_SIZE = AUTHOR_FEED_PAGE_SIZE + 1;

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
-import { ApiError } from "../../api.ts";
-import { loadErrorTemplate } from "../../templates/loadError.ts";
-import { postFeedTemplate } from "../../templates/postFeed.ts";
+import { ApiError } from "../../network/api.ts";
+import { loadErrorTemplate } from "../../ui/controls/loadError.ts";
+import { postFeedTemplate } from "../../ui/posts/postFeed.ts";
 
 /** What the server says of an account that it can't show. */
 function getNotFoundMessage(body: { error?: string; message?: string } | null): string {

@@ -1,12 +1,12 @@
+import { showToast } from "../../core/page/toasts.ts";
+import type { LabelerView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { feedGeneratorListItemTemplate, feedsFeedTemplate } from "../../templates/feedRows.ts";
-import { labelerSettingsTemplate } from "../../templates/labelerSettings.ts";
-import { listFeedTemplate } from "../../templates/listRows.ts";
-import { requestErrorTemplate } from "../../templates/loadError.ts";
-import { postFeedTemplate } from "../../templates/postFeed.ts";
-import { showToast } from "../../toasts.ts";
+import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
+import { feedGeneratorListItemTemplate, feedsFeedTemplate } from "../../ui/lists/feedRows.ts";
+import { listFeedTemplate } from "../../ui/lists/listRows.ts";
+import { postFeedTemplate } from "../../ui/posts/postFeed.ts";
 import type { ViewContext } from "../../viewContext.ts";
-import type { LabelerView } from "../../wire.ts";
+import { labelerSettingsTemplate } from "./labelerSettings.ts";
 import type { ProfileLoader } from "./loading.ts";
 import type { ProfileTab } from "./tabs.ts";
 

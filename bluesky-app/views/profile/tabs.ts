@@ -1,7 +1,7 @@
-import type { Tab } from "../../components/tab-bar.ts";
-import { isLabelerProfile } from "../../dataHelpers.ts";
+import { isLabelerProfile } from "../../core/dataHelpers.ts";
+import type { Profile } from "../../core/wire.ts";
 import type { AuthorFeedType } from "../../dataLayer/requests/feedLoaders.ts";
-import type { Profile } from "../../wire.ts";
+import type { Tab } from "../../ui/controls/tab-bar.ts";
 
 export type ProfileTab = AuthorFeedType | "labeler-settings" | "feeds" | "lists";
 

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { searchIconTemplate } from "../../templates/icons.ts";
+import { searchIconTemplate } from "../../core/icons.ts";
 import type { ViewContext } from "../../viewContext.ts";
 import { isRecentProfileVisible, recentSearchesTemplate } from "./recents.ts";
 import { logFailure, type Searching } from "./searching.ts";

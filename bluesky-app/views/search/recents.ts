@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { getDisplayName, MISSING_HANDLE } from "../../dataHelpers.ts";
+import { getDisplayName, MISSING_HANDLE } from "../../core/dataHelpers.ts";
+import { closeIconTemplate, searchIconTemplate } from "../../core/icons.ts";
+import { linkToProfileByDid } from "../../core/navigation.ts";
+import { untrack } from "../../core/signals.ts";
+import type { Profile } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { RecentSearchProfile } from "../../dataLayer/derived.ts";
-import { linkToProfileByDid } from "../../navigation.ts";
-import { untrack } from "../../signals.ts";
-import { avatarTemplate } from "../../templates/avatar.ts";
-import { isBlockingOrBlocked } from "../../templates/followButton.ts";
-import { closeIconTemplate, searchIconTemplate } from "../../templates/icons.ts";
-import type { Profile } from "../../wire.ts";
+import { avatarTemplate } from "../../ui/people/avatar.ts";
+import { isBlockingOrBlocked } from "../../ui/people/followButton.ts";
 
 /** Accounts that are gone, taken down or blocked are not offered again. */
 export function isRecentProfileVisible(profile: Profile | null): profile is Profile {

@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { getServerMessage } from "../../api.ts";
-import { linkToFeed } from "../../navigation.ts";
-import { feedsFeedTemplate, feedsListItemTemplate } from "../../templates/feedRows.ts";
-import { pinIconTemplate } from "../../templates/icons.ts";
-import { requestErrorTemplate } from "../../templates/loadError.ts";
-import { postFeedTemplate } from "../../templates/postFeed.ts";
-import { classnames } from "../../utils.ts";
+import { pinIconTemplate } from "../../core/icons.ts";
+import { linkToFeed } from "../../core/navigation.ts";
+import { classnames } from "../../core/utils.ts";
+import type { FeedGeneratorView, FeedViewPost, Post } from "../../core/wire.ts";
+import { getServerMessage } from "../../network/api.ts";
+import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
+import { feedsFeedTemplate, feedsListItemTemplate } from "../../ui/lists/feedRows.ts";
+import { postFeedTemplate } from "../../ui/posts/postFeed.ts";
 import type { ViewContext } from "../../viewContext.ts";
-import type { FeedGeneratorView, FeedViewPost, Post } from "../../wire.ts";
 import { profileListTemplate } from "../shared/profileList.ts";
 import { getStatusKey, type SearchTab } from "./tabs.ts";
 

@@ -1,5 +1,5 @@
+import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { ReactiveStore, Signal, untrack } from "../../signals.ts";
 import type { ViewContext } from "../../viewContext.ts";
 import { scrollToTop, TabOffsets } from "../shared/scrolling.ts";
 import { hydrateAndPruneRecentProfiles } from "./recents.ts";

@@ -1,23 +1,23 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { AccountEntry } from "../../auth.ts";
-import { getDisplayName } from "../../dataHelpers.ts";
-import { addAccount, goOnAs, type PendingAccountAction } from "../../interactionHandlers/accounts.ts";
-import { confirmModal } from "../../modals/confirmModal.ts";
-import { ReactiveStore, Signal, untrack } from "../../signals.ts";
-import { avatarTemplate } from "../../templates/avatar.ts";
+import { getDisplayName } from "../../core/dataHelpers.ts";
 import {
   chevronUpIconTemplate,
   moreMenuIconTemplate,
   userIconTemplate,
   userPlusIconTemplate,
-} from "../../templates/icons.ts";
-import { getMenuPosition } from "../../templates/menuPosition.ts";
-import { menuItemTemplate, openContextMenu } from "../../templates/menus.ts";
-import { showToast } from "../../toasts.ts";
-import { classnames } from "../../utils.ts";
+} from "../../core/icons.ts";
+import { showToast } from "../../core/page/toasts.ts";
+import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
+import { classnames } from "../../core/utils.ts";
+import type { Profile } from "../../core/wire.ts";
+import { addAccount, goOnAs, type PendingAccountAction } from "../../interactionHandlers/accounts.ts";
+import type { AccountEntry } from "../../network/auth.ts";
+import { getMenuPosition } from "../../ui/menus/menuPosition.ts";
+import { menuItemTemplate, openContextMenu } from "../../ui/menus/menus.ts";
+import { confirmModal } from "../../ui/modals/confirmModal.ts";
+import { avatarTemplate } from "../../ui/people/avatar.ts";
 import type { ViewContext } from "../../viewContext.ts";
-import type { Profile } from "../../wire.ts";
 
 const STACK_SIZE = 5;
 

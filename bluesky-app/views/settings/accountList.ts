@@ -1,6 +1,6 @@
-import type { ProfileFeedOptions } from "../../templates/profileFeed.ts";
+import type { Profile } from "../../core/wire.ts";
+import type { ProfileFeedOptions } from "../../ui/people/profileFeed.ts";
 import type { ScreenCall } from "../../viewContext.ts";
-import type { Profile } from "../../wire.ts";
 import { showListScreen } from "../shared/listScreen.ts";
 import { profileListTemplate } from "../shared/profileList.ts";
 

@@ -1,6 +1,6 @@
-import { choiceModal } from "../../modals/choiceModal.ts";
-import { type Signal, untrack } from "../../signals.ts";
-import { showToast } from "../../toasts.ts";
+import { showToast } from "../../core/page/toasts.ts";
+import { type Signal, untrack } from "../../core/signals.ts";
+import { choiceModal } from "../../ui/modals/choiceModal.ts";
 import type { ViewContext } from "../../viewContext.ts";
 import type { PagePresence } from "../shared/pagePresence.ts";
 

@@ -7,9 +7,9 @@ import "../../styles/profile.css";
 import "../../styles/settings.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import type { AccountEntry } from "../../auth.ts";
-import { scrollLocks } from "../../scrollLocks.ts";
-import { makeAccount } from "../../templates/testKit.ts";
+import { scrollLocks } from "../../core/page/scrollLocks.ts";
+import type { AccountEntry } from "../../network/auth.ts";
+import { makeAccount } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
 import { settingsView } from "./settings.view.ts";
 
@@ -18,8 +18,8 @@ const { showToast, leaveTo, reloadPage } = vi.hoisted(() => ({
   leaveTo: vi.fn(() => new Promise(() => {})),
   reloadPage: vi.fn(async () => {}),
 }));
-vi.mock("../../toasts.ts", () => ({ showToast }));
-vi.mock("../../auth/leavePage.ts", async (importOriginal) => ({
+vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
+vi.mock("../../network/auth/leavePage.ts", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   leaveTo,
   reloadPage,

@@ -1,12 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { reloadPage } from "../../auth/leavePage.ts";
-import { onStay } from "../../auth/stay.ts";
-import { readEnv } from "../../env.ts";
-import { confirmModal } from "../../modals/confirmModal.ts";
-import { bindPageTitle, bindToPage, onPageShow, pageEffect, whileActive } from "../../router.ts";
-import { settings } from "../../settings.ts";
-import { untrack } from "../../signals.ts";
-import { headerTemplate } from "../../templates/header.ts";
+import { readEnv } from "../../core/env.ts";
 import {
   chevronRightIconTemplate,
   codeIconTemplate,
@@ -15,8 +8,15 @@ import {
   mutedWordIconTemplate,
   notificationsIconTemplate,
   restrictedIconTemplate,
-} from "../../templates/icons.ts";
-import { forgetUnsentOf, isPageHeld } from "../../utils.ts";
+} from "../../core/icons.ts";
+import { bindPageTitle, bindToPage, onPageShow, pageEffect, whileActive } from "../../core/router.ts";
+import { untrack } from "../../core/signals.ts";
+import { forgetUnsentOf, isPageHeld } from "../../core/utils.ts";
+import { reloadPage } from "../../network/auth/leavePage.ts";
+import { onStay } from "../../network/auth/stay.ts";
+import { settings } from "../../settings.ts";
+import { headerTemplate } from "../../ui/controls/header.ts";
+import { confirmModal } from "../../ui/modals/confirmModal.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { AccountBlock } from "./accountBlock.ts";
 

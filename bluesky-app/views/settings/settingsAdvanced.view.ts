@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
-import { onStay } from "../../auth/stay.ts";
-import { bindPageTitle, pageEffect, whileActive } from "../../router.ts";
-import { headerTemplate } from "../../templates/header.ts";
+import { bindPageTitle, pageEffect, whileActive } from "../../core/router.ts";
+import { onStay } from "../../network/auth/stay.ts";
+import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { AppViewForm } from "./advanced/appViewForm.ts";
 import { PluginForm } from "./advanced/pluginForm.ts";

@@ -1,10 +1,15 @@
 import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import "../../components/toggle-switch.ts";
-import { displayPreferences } from "../../displayPreferences.ts";
-import { bindPageTitle, pageEffect } from "../../router.ts";
-import { headerTemplate } from "../../templates/header.ts";
-import { type ColorScheme, getDefaultHighlightColor, getDefaultLikeColor, theme } from "../../theme.ts";
+import "../../ui/controls/toggle-switch.ts";
+import { displayPreferences } from "../../core/page/displayPreferences.ts";
+import {
+  type ColorScheme,
+  getDefaultHighlightColor,
+  getDefaultLikeColor,
+  theme,
+} from "../../core/page/theme.ts";
+import { bindPageTitle, pageEffect } from "../../core/router.ts";
+import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { settingsRowTemplate } from "./settingsRow.ts";
 

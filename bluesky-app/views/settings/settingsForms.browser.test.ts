@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { scrollLocks } from "../../core/page/scrollLocks.ts";
+import { Signal } from "../../core/signals.ts";
+import type { MutedWord, PreferenceRecord } from "../../core/wire.ts";
 import { PermissionsDeclinedError } from "../../plugins/pluginService.ts";
-import { scrollLocks } from "../../scrollLocks.ts";
-import { Signal } from "../../signals.ts";
-import { makeDataLayer } from "../../templates/testKit.ts";
-import type { MutedWord, PreferenceRecord } from "../../wire.ts";
+import { makeDataLayer } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
 import { settingsAdvancedView } from "./settingsAdvanced.view.ts";
 import { settingsMutedWordsView } from "./settingsMutedWords.view.ts";
 
 const { showToast, reloadPage } = vi.hoisted(() => ({ showToast: vi.fn(), reloadPage: vi.fn() }));
-vi.mock("../../toasts.ts", () => ({ showToast }));
-vi.mock("../../auth/leavePage.ts", async (importOriginal) => ({
+vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
+vi.mock("../../network/auth/leavePage.ts", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   leaveTo: vi.fn(),
   reloadPage,

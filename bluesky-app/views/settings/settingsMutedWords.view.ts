@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
-import { bindPageTitle, pageEffect } from "../../router.ts";
-import { headerTemplate } from "../../templates/header.ts";
+import { bindPageTitle, pageEffect } from "../../core/router.ts";
+import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { MutedWordChanges } from "./mutedWords/changes.ts";
 import { mutedWordFormTemplate } from "./mutedWords/form.ts";

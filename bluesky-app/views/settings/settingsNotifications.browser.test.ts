@@ -3,13 +3,13 @@ import "../../styles/buttons.css";
 import "../../styles/bottom-sheet.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { scrollLocks } from "../../scrollLocks.ts";
-import { Signal } from "../../signals.ts";
+import { scrollLocks } from "../../core/page/scrollLocks.ts";
+import { Signal } from "../../core/signals.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
 import { settingsNotificationsView } from "./settingsNotifications.view.ts";
 
 const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
-vi.mock("../../toasts.ts", () => ({ showToast }));
+vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
 
 const BLOCKED = "Notifications are blocked for this site. Re-enable them in your browser's site settings.";
 const button = (name: string) => page.getByRole("button", { name, exact: true });

@@ -1,10 +1,10 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { onStay } from "../../auth/stay.ts";
-import "../../components/toggle-switch.ts";
-import { bindPageTitle, pageEffect, whileActive } from "../../router.ts";
-import { ReactiveStore, Signal, untrack } from "../../signals.ts";
-import { headerTemplate } from "../../templates/header.ts";
-import { showToast } from "../../toasts.ts";
+import { onStay } from "../../network/auth/stay.ts";
+import "../../ui/controls/toggle-switch.ts";
+import { showToast } from "../../core/page/toasts.ts";
+import { bindPageTitle, pageEffect, whileActive } from "../../core/router.ts";
+import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
+import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { watchPresence } from "../shared/pagePresence.ts";
 import { warningNoteTemplate } from "../shared/warningNote.ts";

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { classnames } from "../../utils.ts";
+import { classnames } from "../../core/utils.ts";
 
 /** What a setting is on the left, what to do about it on the right. */
 export function settingsRowTemplate(

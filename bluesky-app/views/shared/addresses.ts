@@ -1,5 +1,5 @@
-import type { IdentityResolver } from "../../atproto.ts";
-import type { RouteParams } from "../../router.ts";
+import type { RouteParams } from "../../core/router.ts";
+import type { IdentityResolver } from "../../network/atproto.ts";
 
 /** The account that an address names, by its DID or its handle. */
 export async function getDidFromParams(

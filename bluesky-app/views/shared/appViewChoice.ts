@@ -1,8 +1,12 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { type AppViewChoice, CUSTOM_APP_VIEW_CONFIG_ID, getAppViewConfig } from "../../appViewConfig.ts";
-import { AppViewConfig, DEFAULT_APP_VIEW_CONFIGS } from "../../config.ts";
-import { Signal } from "../../signals.ts";
+import { AppViewConfig, DEFAULT_APP_VIEW_CONFIGS } from "../../core/config.ts";
+import { Signal } from "../../core/signals.ts";
+import {
+  type AppViewChoice,
+  CUSTOM_APP_VIEW_CONFIG_ID,
+  getAppViewConfig,
+} from "../../network/appViewConfig.ts";
 import { warningNoteTemplate } from "./warningNote.ts";
 
 export const APP_VIEW_CHOICES = [

@@ -1,6 +1,6 @@
 import { nothing, type TemplateResult } from "lit-html";
-import { floatingComposeButtonTemplate } from "../../templates/floatingComposeButton.ts";
 import type { ViewContext } from "../../viewContext.ts";
+import { floatingComposeButtonTemplate } from "./floatingComposeButton.ts";
 
 /** Begins a new post; only for readers whose own account is known. */
 export function composeButtonTemplate({

@@ -1,7 +1,7 @@
 import { html } from "lit-html";
+import { linkToProfile } from "../../core/navigation.ts";
 import type { Requests } from "../../dataLayer/requests.ts";
-import { linkToProfile } from "../../navigation.ts";
-import { describeOutage, requestErrorTemplate } from "../../templates/loadError.ts";
+import { describeOutage, requestErrorTemplate } from "../../ui/controls/loadError.ts";
 
 /**
  * For the posts of a feed. `creator` is whom to tell of a fault: the timeline and lists have nobody's server behind

@@ -1,6 +1,6 @@
+import { onPageHide, onPageShow } from "../../core/router.ts";
+import { untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { onPageHide, onPageShow } from "../../router.ts";
-import { untrack } from "../../signals.ts";
 
 /** So near to the top nobody has a place to lose, and the newer posts are welcome. */
 const MAX_OFFSET_PX = 200;

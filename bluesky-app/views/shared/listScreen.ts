@@ -1,7 +1,7 @@
 import { html, nothing, render } from "lit-html";
-import { bindPageTitle, onPageShow, pageEffect } from "../../router.ts";
-import { type HeaderOptions, headerTemplate } from "../../templates/header.ts";
-import { requestErrorTemplate } from "../../templates/loadError.ts";
+import { bindPageTitle, onPageShow, pageEffect } from "../../core/router.ts";
+import { type HeaderOptions, headerTemplate } from "../../ui/controls/header.ts";
+import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 
 export interface ListScreenOptions {

@@ -1,4 +1,4 @@
-import { onPageHide, onPageShow } from "../../router.ts";
+import { onPageHide, onPageShow } from "../../core/router.ts";
 
 export interface PagePresence {
   /** False from the moment the reader goes on to another page; a page that is still being built counts as present. */

@@ -1,4 +1,4 @@
-import { type ProfileFeedOptions, profileFeedTemplate } from "../../templates/profileFeed.ts";
+import { type ProfileFeedOptions, profileFeedTemplate } from "../../ui/people/profileFeed.ts";
 import type { ViewContext } from "../../viewContext.ts";
 
 /** Accounts with their follow buttons, as every list of people shows them. */

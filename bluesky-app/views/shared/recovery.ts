@@ -1,6 +1,6 @@
+import { pageEffect } from "../../core/router.ts";
+import { untrack } from "../../core/signals.ts";
 import type { Requests } from "../../dataLayer/requests.ts";
-import { pageEffect } from "../../router.ts";
-import { untrack } from "../../signals.ts";
 
 /** For what follows a load: whoever asked gave up when it failed, and it has come without them since. */
 export function onRecovery(

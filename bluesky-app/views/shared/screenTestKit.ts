@@ -1,9 +1,10 @@
 /** What the browser tests of single screens share: a page element with the router's life cycle, without a router. */
-import type { Api } from "../../api.ts";
-import type { RouteParams, Router } from "../../router.ts";
-import { makeDataLayer, makePluginService } from "../../templates/testKit.ts";
+
+import type { RouteParams, Router } from "../../core/router.ts";
+import type { PreferenceRecord } from "../../core/wire.ts";
+import type { Api } from "../../network/api.ts";
+import { makeDataLayer, makePluginService } from "../../ui/testKit.ts";
 import type { Screen, ScreenCall, ViewContext } from "../../viewContext.ts";
-import type { PreferenceRecord } from "../../wire.ts";
 
 export interface ShownScreen {
   root: HTMLElement;

@@ -1,4 +1,4 @@
-import { getScrollBehavior, raf } from "../../utils.ts";
+import { getScrollBehavior, raf } from "../../core/utils.ts";
 
 export function scrollToTop(): void {
   if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });

@@ -1,4 +1,4 @@
-import { bindToPage, onPageShow } from "../../router.ts";
+import { bindToPage, onPageShow } from "../../core/router.ts";
 
 const SCROLL_GESTURES = ["touchmove", "wheel", "keydown"];
 

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { alertIconTemplate } from "../../templates/icons.ts";
+import { alertIconTemplate } from "../../core/icons.ts";
 
 /** What the user should know before going on. */
 export function warningNoteTemplate(heading: string, text: string): TemplateResult {

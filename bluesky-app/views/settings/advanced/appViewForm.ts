@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { ReactiveStore, Signal, untrack } from "../../../core/signals.ts";
 import {
   CUSTOM_APP_VIEW_CONFIG_ID,
   getAppViewConfig,
   isValidAppViewConfig,
   setAppViewConfig,
-} from "../../../appViewConfig.ts";
-import { reloadPage } from "../../../auth/leavePage.ts";
-import { ReactiveStore, Signal, untrack } from "../../../signals.ts";
+} from "../../../network/appViewConfig.ts";
+import { reloadPage } from "../../../network/auth/leavePage.ts";
 import {
   APP_VIEW_CHOICES,
   createAppViewFields,

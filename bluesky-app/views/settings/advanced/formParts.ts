@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { type Signal, untrack } from "../../../signals.ts";
-import { classnames } from "../../../utils.ts";
+import { type Signal, untrack } from "../../../core/signals.ts";
+import { classnames } from "../../../core/utils.ts";
 
 interface Option {
   id: string;

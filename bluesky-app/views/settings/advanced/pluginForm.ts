@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
-import { explainFailure } from "../../../api.ts";
+import { showToast } from "../../../core/page/toasts.ts";
+import { ReactiveStore, Signal } from "../../../core/signals.ts";
+import { explainFailure } from "../../../network/api.ts";
 import { PermissionsDeclinedError, type PluginService } from "../../../plugins/pluginService.ts";
-import { ReactiveStore, Signal } from "../../../signals.ts";
-import { showToast } from "../../../toasts.ts";
 import { warningNoteTemplate } from "../../shared/warningNote.ts";
 import { submitButtonTemplate, technicalFieldTemplate } from "./formParts.ts";
 

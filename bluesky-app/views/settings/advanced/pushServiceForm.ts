@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { CUSTOM_NOTIFICATION_SERVICE_ID, NOTIFICATION_SERVICE_PRESETS } from "../../../config.ts";
-import { ReactiveStore, Signal, untrack } from "../../../signals.ts";
-import { showToast } from "../../../toasts.ts";
+import { CUSTOM_NOTIFICATION_SERVICE_ID, NOTIFICATION_SERVICE_PRESETS } from "../../../core/config.ts";
+import { showToast } from "../../../core/page/toasts.ts";
+import { ReactiveStore, Signal, untrack } from "../../../core/signals.ts";
 import type { ViewContext } from "../../../viewContext.ts";
 import { errorTemplate, selectTemplate, submitButtonTemplate, technicalFieldTemplate } from "./formParts.ts";
 

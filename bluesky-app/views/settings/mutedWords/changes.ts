@@ -1,10 +1,10 @@
-import { explainFailure } from "../../../api.ts";
-import { generateTid } from "../../../atproto.ts";
+import { ReactiveStore, Signal } from "../../../core/signals.ts";
+import { now } from "../../../core/utils.ts";
+import type { MutedWord } from "../../../core/wire.ts";
 import type { DataLayer } from "../../../dataLayer/dataLayer.ts";
-import { confirmModal } from "../../../modals/confirmModal.ts";
-import { ReactiveStore, Signal } from "../../../signals.ts";
-import { now } from "../../../utils.ts";
-import type { MutedWord } from "../../../wire.ts";
+import { explainFailure } from "../../../network/api.ts";
+import { generateTid } from "../../../network/atproto.ts";
+import { confirmModal } from "../../../ui/modals/confirmModal.ts";
 import { sanitizeMutedWordValue } from "./text.ts";
 
 const DAY_MS = 86_400_000;

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { plusIconTemplate } from "../../../templates/icons.ts";
-import { classnames } from "../../../utils.ts";
+import { plusIconTemplate } from "../../../core/icons.ts";
+import { classnames } from "../../../core/utils.ts";
 import { DURATIONS, type MutedWordChanges } from "./changes.ts";
 
 const TARGETS = [

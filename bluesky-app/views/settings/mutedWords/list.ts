@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import "../../../components/context-menu.ts";
-import { closeIconTemplate } from "../../../templates/icons.ts";
-import { getMenuPosition } from "../../../templates/menuPosition.ts";
-import { openContextMenu } from "../../../templates/menus.ts";
-import type { MutedWord } from "../../../wire.ts";
+import "../../../ui/menus/context-menu.ts";
+import { closeIconTemplate } from "../../../core/icons.ts";
+import type { MutedWord } from "../../../core/wire.ts";
+import { getMenuPosition } from "../../../ui/menus/menuPosition.ts";
+import { openContextMenu } from "../../../ui/menus/menus.ts";
 import { FOREVER, getWordId, LIMITED_DURATIONS, type MutedWordChanges } from "./changes.ts";
 import { formatExpiration, isExpired } from "./text.ts";
 

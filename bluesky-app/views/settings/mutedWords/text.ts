@@ -1,5 +1,5 @@
+import { differenceInDays, differenceInHours, now } from "../../../core/utils.ts";
 import { INVISIBLE_CHARACTERS } from "../../../dataLayer/mutedWords.ts";
-import { differenceInDays, differenceInHours, now } from "../../../utils.ts";
 
 /** A word as it is compared with posts: without its hashtag sign and whatever cannot be seen. */
 export function sanitizeMutedWordValue(text: string): string {

@@ -5,7 +5,7 @@ import type {
   ChatBskyConvoDefs,
   ChatBskyGroupDefs,
 } from "@atcute/bluesky";
-import type { Wire } from "../../../../bluesky-app/wire.ts";
+import type { Wire } from "../../../../bluesky-app/core/wire.ts";
 import type { ReferenceServers } from "../../servers.ts";
 import { askAppView } from "../identity.ts";
 import type { ChatStore, Conversation, JoinLink, LogEntry, Member, Message, Reaction } from "./store.ts";

@@ -1,0 +1,89 @@
+import { withTimeout } from "../waiting/waiting.ts";
+
+const OPENING_PATIENCE_MS = 5000;
+/** Films take their time. */
+const REQUEST_PATIENCE_MS = 30_000;
+/** One that could not be opened is tried again by who needs it later. */
+const REOPEN_AFTER_MS = 10_000;
+
+/** A small key-value store: one database with one object store. */
+export class KVIndexedDB {
+  readonly #databaseName: string;
+  readonly #storeName: string;
+  #opening: Promise<IDBDatabase> | null = null;
+
+  constructor(databaseName: string, storeName: string) {
+    this.#databaseName = databaseName;
+    this.#storeName = storeName;
+  }
+
+  async get<Value = unknown>(key: IDBValidKey): Promise<Value | undefined> {
+    return this.#read((store) => store.get(key) as IDBRequest<Value | undefined>);
+  }
+
+  async has(key: IDBValidKey): Promise<boolean> {
+    return (await this.#read((store) => store.getKey(key))) !== undefined;
+  }
+
+  /** Completes once the value is really stored. */
+  put(key: IDBValidKey, value: unknown): Promise<IDBValidKey> {
+    return this.#write((store) => store.put(value, key));
+  }
+
+  async delete(key: IDBValidKey): Promise<void> {
+    await this.#write((store) => store.delete(key));
+  }
+
+  #open(): Promise<IDBDatabase> {
+    if (this.#opening) return this.#opening;
+    const opening = withTimeout(() => this.#request(), OPENING_PATIENCE_MS);
+    this.#opening = opening;
+    opening.catch(() => setTimeout(() => this.#forget(opening), REOPEN_AFTER_MS));
+    return opening;
+  }
+
+  #forget(opening: Promise<IDBDatabase>): void {
+    if (this.#opening === opening) this.#opening = null;
+  }
+
+  #request(): Promise<IDBDatabase> {
+    return new Promise((resolve, reject) => {
+      const request = indexedDB.open(this.#databaseName, 1);
+      request.onupgradeneeded = () => request.result.createObjectStore(this.#storeName);
+      request.onsuccess = () => {
+        // Some platforms close it behind the page's back, as on phones after a while in the background.
+        request.result.onclose = () => {
+          this.#opening = null;
+        };
+        resolve(request.result);
+      };
+      request.onerror = () => reject(request.error);
+    });
+  }
+
+  async #read<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
+    const database = await this.#open();
+    const readStore = () =>
+      new Promise<Result>((resolve, reject) => {
+        const request = run(database.transaction(this.#storeName, "readonly").objectStore(this.#storeName));
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    return withTimeout(readStore, REQUEST_PATIENCE_MS);
+  }
+
+  /** A full disk aborts the commit after the request has succeeded, so only the transaction's end counts. */
+  async #write<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
+    const database = await this.#open();
+    const writeStore = () =>
+      new Promise<Result>((resolve, reject) => {
+        const transaction = database.transaction(this.#storeName, "readwrite");
+        const request = run(transaction.objectStore(this.#storeName));
+        const fail = () => reject(transaction.error ?? request.error);
+        transaction.oncomplete = () => resolve(request.result);
+        transaction.onabort = fail;
+        transaction.onerror = fail;
+      });
+    return withTimeout(writeStore, REQUEST_PATIENCE_MS);
+  }
+}

@@ -1,0 +1,68 @@
+import { expect, test, vi } from "vitest";
+import { ImageLoader, KVIndexedDB, readFileAsDataUrl } from "../../utils.ts";
+
+const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
+
+test("blobs and plain data are kept by key", async () => {
+  const store = new KVIndexedDB("test-blobs", "blobs");
+  expect([await store.has("a"), await store.get("a"), await store.delete("a")]).toEqual([
+    false,
+    undefined,
+    undefined,
+  ]);
+  expect(await store.put("a", new Blob(["text"]))).toBe("a");
+  await store.put("none", undefined);
+  const again = new KVIndexedDB("test-blobs", "blobs");
+  expect(await (await again.get<Blob>("a"))?.text()).toBe("text");
+  expect(await again.has("none")).toBe(true);
+  await again.delete("a");
+  expect(await store.has("a")).toBe(false);
+  await expect(store.put("b", () => {})).rejects.toThrow("could not be cloned");
+});
+
+test("a value whose transaction is undone after the request succeeded was not stored", async () => {
+  const store = new KVIndexedDB("test-full-disk", "blobs");
+  await store.put("a", 1);
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementationOnce(function (this: IDBObjectStore, ...args) {
+    const request = put.apply(this, args);
+    request.addEventListener("success", () => this.transaction.abort());
+    return request;
+  });
+  await expect(store.put("a", 2)).rejects.toBeDefined();
+  expect(await store.get("a")).toBe(1);
+});
+
+test("a database that the platform has closed is opened again", async () => {
+  const openings = vi.spyOn(IDBFactory.prototype, "open");
+  const store = new KVIndexedDB("test-closed", "blobs");
+  await store.put("a", 1);
+  const request: IDBOpenDBRequest = openings.mock.results[0]?.value;
+  request.result.close();
+  request.result.dispatchEvent(new Event("close"));
+  expect(await store.get("a")).toBe(1);
+  openings.mockRestore();
+});
+
+test("images are loaded once, and a failure is remembered", async () => {
+  const loader = new ImageLoader();
+  const first = loader.load(PIXEL);
+  expect(loader.load(PIXEL)).toBe(first);
+  await first;
+  expect([loader.isLoaded(PIXEL), loader.hasFailed(PIXEL)]).toEqual([true, false]);
+  const broken = "data:image/gif;base64,AAAA";
+  await expect(loader.load(broken)).rejects.toThrow(`Image failed to load: ${broken}`);
+  await expect(loader.load(broken)).rejects.toThrow(`Image previously failed to load: ${broken}`);
+  const other = `${PIXEL}#other`;
+  const aborted = loader.load(other);
+  loader.abort();
+  await expect(aborted).rejects.toThrow("Image load aborted");
+  await loader.load(other);
+  expect(loader.isLoaded(other)).toBe(true);
+});
+
+test("a file becomes a data address", async () => {
+  expect(await readFileAsDataUrl(new Blob(["hi"], { type: "text/plain" }))).toBe(
+    "data:text/plain;base64,aGk=",
+  );
+});

@@ -1,0 +1,44 @@
+import { isNative, isStandalonePWA, isTouchOnlyDevice } from "../device.ts";
+
+type UnsentName = "thread" | `message/${string}` | `field/${string}`;
+
+let owner = "";
+
+/** On a phone an installed client is one window, which comes back without the storage of its tab. */
+const getStorage = (): Storage =>
+  isNative() || (isStandalonePWA() && isTouchOnlyDevice()) ? localStorage : sessionStorage;
+const getPrefix = (did: string) => `unsent/${did}/`;
+
+/** Names the account that writes on this page: nobody else finds its texts. */
+export function keepUnsentFor(did: string): void {
+  owner = did;
+}
+
+/**
+ * Keeps what is typed and not sent yet for the page that takes the place of this one, since phones end pages in the
+ * background without a word. Null when there is nothing (more) to keep.
+ */
+export function keepUnsent(name: UnsentName, value: unknown): void {
+  const key = getPrefix(owner) + name;
+  try {
+    if (value === null) getStorage().removeItem(key);
+    else getStorage().setItem(key, JSON.stringify(value));
+  } catch (error) {
+    console.warn("What is being written could not be kept for the next page", error);
+  }
+}
+
+export function readUnsent<Value>(name: UnsentName): Value | null {
+  try {
+    return JSON.parse(getStorage().getItem(getPrefix(owner) + name) ?? "null");
+  } catch (error) {
+    console.warn("What was being written could not be read", error);
+    return null;
+  }
+}
+
+/** For an account that leaves this device. */
+export function forgetUnsentOf(did: string): void {
+  const storage = getStorage();
+  for (const key of Object.keys(storage)) if (key.startsWith(getPrefix(did))) storage.removeItem(key);
+}

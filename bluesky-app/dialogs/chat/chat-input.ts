@@ -1,0 +1,189 @@
+import { html, nothing, render } from "lit-html";
+import { emojiIconTemplate, sendIconTemplate } from "../../core/icons.ts";
+import { getByteLength, graphemeCount, hasKeyboardInput, isComposingKey } from "../../core/utils.ts";
+import { Component } from "../../ui/drawing/component.ts";
+import type { EmojiPickerDialog } from "../text-input/emoji-picker-dialog.ts";
+import "../text-input/emoji-picker-dialog.ts";
+import "../text-input/rich-text-input.ts";
+import type { RichTextInput, RichTextInputDetail } from "../text-input/rich-text-input.ts";
+
+/** The network's limits for one message. */
+const MAX_MESSAGE_GRAPHEMES = 1000;
+const MAX_MESSAGE_BYTES = 10_000;
+
+export interface ChatInputSendDetail {
+  message: string;
+  /** To be called once the message is delivered: it takes that out of the field. */
+  onSuccess: () => void;
+}
+export interface ChatInputChangeDetail {
+  text: string;
+  inputType: string | null;
+}
+
+/** The field of a conversation, with an emoji picker and a send button. */
+export class ChatInput extends Component {
+  static observedAttributes = ["disabled", "loading", "has-embed"];
+  messageText = "";
+  #isBuilt = false;
+  #reportedHeight: number | null = null;
+  #emojiPosition: number | null = null;
+
+  get disabled(): boolean {
+    return this.hasAttribute("disabled");
+  }
+  get loading(): boolean {
+    return this.hasAttribute("loading");
+  }
+  get #field(): RichTextInput | null {
+    return this.querySelector<RichTextInput>("rich-text-input");
+  }
+  get #emojiPicker(): EmojiPickerDialog | null {
+    return this.querySelector<EmojiPickerDialog>("emoji-picker-dialog");
+  }
+
+  connectedCallback(): void {
+    if (!this.isConnected) return;
+    window.addEventListener("beforeunload", this.#holdPage);
+    if (this.#isBuilt) return;
+    this.#isBuilt = true;
+    this.#render();
+    this.#reportHeight();
+  }
+
+  disconnectedCallback(): void {
+    if (!this.isConnected) window.removeEventListener("beforeunload", this.#holdPage);
+  }
+
+  /** An unsent message goes with the page, also when that is left because the session has ended. */
+  readonly #holdPage = (event: Event): void => {
+    if (this.messageText.trim() !== "") event.preventDefault();
+  };
+
+  attributeChangedCallback(): void {
+    if (this.#isBuilt) this.#render();
+  }
+
+  override focus(options?: FocusOptions): void {
+    this.#field?.focus(options);
+  }
+
+  override blur(): void {
+    this.#field?.blur();
+  }
+
+  #isOverLimit(): boolean {
+    return (
+      getByteLength(this.messageText) > MAX_MESSAGE_BYTES ||
+      graphemeCount(this.messageText) > MAX_MESSAGE_GRAPHEMES
+    );
+  }
+
+  #hasContent(): boolean {
+    return this.messageText.trim() !== "" || this.hasAttribute("has-embed");
+  }
+
+  #handleSend(): void {
+    if (this.disabled || this.loading || this.#isOverLimit() || !this.#hasContent()) return;
+    const message = this.messageText.trim();
+    const detail: ChatInputSendDetail = { message, onSuccess: () => this.#takeOut(message) };
+    this.dispatchEvent(new CustomEvent("send", { detail }));
+  }
+
+  /** What was written since the message went out stays. */
+  #takeOut(message: string): void {
+    const field = this.#field;
+    const start = field?.text.indexOf(message) ?? -1;
+    if (!field || start < 0) return;
+    const hasFocus = field.contains(document.activeElement);
+    const cursor = field.getCursor() ?? 0;
+    const rest = (field.text.slice(0, start) + field.text.slice(start + message.length)).trimStart();
+    const removedCount = field.text.length - rest.length;
+    field.setText(rest);
+    if (rest && hasFocus) field.setCursor(cursor > start ? cursor - removedCount : cursor);
+  }
+
+  /** Where the keyboard is on the screen, its Enter key is the only way to a new line. */
+  #handleKeyDown(event: KeyboardEvent): void {
+    if (event.defaultPrevented || isComposingKey(event)) return;
+    if (event.key !== "Enter" || event.shiftKey || !hasKeyboardInput()) return;
+    event.preventDefault();
+    this.#handleSend();
+  }
+
+  #handleInput({ text, inputType }: RichTextInputDetail): void {
+    this.messageText = text;
+    this.#render();
+    this.#reportHeight();
+    const detail: ChatInputChangeDetail = { text, inputType };
+    this.dispatchEvent(new CustomEvent("input-change", { detail }));
+  }
+
+  #reportHeight(): void {
+    const { height } = this.getBoundingClientRect();
+    if (height === this.#reportedHeight) return;
+    this.#reportedHeight = height;
+    this.dispatchEvent(new CustomEvent("height-change", { detail: { height } }));
+  }
+
+  #handleEmojiButtonClick(button: HTMLElement): void {
+    const picker = this.#emojiPicker;
+    if (picker?.isOpen) {
+      picker.close();
+      return;
+    }
+    this.#emojiPosition = this.#field?.getCursor() ?? null;
+    picker?.open(button);
+  }
+
+  /** The picker goes first: while it is open, the field can't take the focus. */
+  #handleEmojiSelect(emoji: string): void {
+    this.#emojiPicker?.close();
+    this.#field?.insertText(emoji, this.#emojiPosition ?? undefined);
+    this.focus();
+  }
+
+  #render(): void {
+    const { disabled, loading } = this;
+    const isOverLimit = this.#isOverLimit();
+    render(
+      html`<div class="chat-input-bar">
+        <div class="chat-input-box">
+          <rich-text-input
+            placeholder="Write a message"
+            typeahead-direction="up"
+            ?disabled=${disabled}
+            @input=${(event: CustomEvent<RichTextInputDetail>) => this.#handleInput(event.detail)}
+            @keydown=${(event: KeyboardEvent) => this.#handleKeyDown(event)}
+          ></rich-text-input>
+          <button
+            type="button"
+            class="icon-button chat-input-emoji-button"
+            aria-label="Open emoji picker"
+            ?disabled=${disabled || loading}
+            @click=${(event: { currentTarget: HTMLElement }) => this.#handleEmojiButtonClick(event.currentTarget)}
+          >
+            ${emojiIconTemplate()}
+          </button>
+          <emoji-picker-dialog
+            @select=${(event: CustomEvent<{ emoji: string }>) => this.#handleEmojiSelect(event.detail.emoji)}
+          ></emoji-picker-dialog>
+        </div>
+        <button
+          type="button"
+          class="icon-button chat-input-send-button"
+          aria-label="Send message"
+          aria-busy=${String(loading)}
+          ?disabled=${disabled || loading || isOverLimit || !this.#hasContent()}
+          @mousedown=${(event: MouseEvent) => event.preventDefault()}
+          @click=${() => this.#handleSend()}
+        >
+          ${loading ? html`<span class="spinner"></span>` : sendIconTemplate()}
+        </button>
+      </div>
+      ${isOverLimit ? html`<p class="chat-input-notice" role="status">Message is too long</p>` : nothing}`,
+      this,
+    );
+  }
+}
+ChatInput.register();

@@ -1,0 +1,43 @@
+import { TimeoutError } from "../../../core/utils.ts";
+import { ApiError } from "../../../network/api.ts";
+
+type Texts = Readonly<Record<string, string>>;
+
+const CREATE_CHAT_ERROR_TOASTS: Texts = {
+  AccountSuspended: "Suspended accounts cannot participate in chat.",
+  BlockedActor: "This user has blocked you and cannot be messaged.",
+  MessagesDisabled: "This user has disabled chat and cannot be messaged.",
+  NotFollowedBySender: "Chat recipient is not followed by the sender.",
+  RecipientNotFound: "Unable to find the selected recipient.",
+};
+const CREATE_GROUP_ERROR_TOASTS: Texts = {
+  AccountSuspended: "Suspended accounts cannot participate in a group chat.",
+  BlockedActor: "One of the selected recipients has blocked you and cannot be messaged.",
+  BlockedSubject: "You have blocked one of the selected recipients.",
+  NewAccountCannotCreateGroup: "You cannot create a group chat yet.",
+  NotFollowedBySender: "You don't follow one of the selected recipients.",
+  RecipientNotFound: "Unable to find a selected recipient.",
+  UserForbidsGroups: "One of the selected recipients does not allow group chats.",
+};
+
+function getErrorToastMessage(error: unknown, texts: Texts, otherwise: string): string {
+  // No answer came: the browser says so at once, or the time for it has passed.
+  if (error instanceof TypeError || error instanceof TimeoutError)
+    return "A network error occurred. Please check your internet connection.";
+  const name = error instanceof ApiError ? (error.data?.error ?? "") : "";
+  return Object.hasOwn(texts, name) ? (texts[name] ?? otherwise) : otherwise;
+}
+
+export const createChatErrorToastMessage = (error: unknown): string =>
+  getErrorToastMessage(
+    error,
+    CREATE_CHAT_ERROR_TOASTS,
+    "An issue occurred starting the chat, please try again.",
+  );
+
+export const createGroupErrorToastMessage = (error: unknown): string =>
+  getErrorToastMessage(
+    error,
+    CREATE_GROUP_ERROR_TOASTS,
+    "An issue occurred starting the group chat, please try again.",
+  );

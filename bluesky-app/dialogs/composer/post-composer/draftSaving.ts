@@ -1,0 +1,175 @@
+import { getLocalRefsFromDraft, isSameDraft } from "../../../core/dataHelpers.ts";
+import { showToast } from "../../../core/page/toasts.ts";
+import { wait } from "../../../core/utils.ts";
+import type { Draft, DraftView } from "../../../core/wire.ts";
+import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../../dataLayer/posting/drafts.ts";
+import { ApiError, isPassing } from "../../../network/api.ts";
+import { HeldAction } from "../../../ui/modals/heldAction.ts";
+import { takeOverAccountGates } from "./accountGates.ts";
+import type { Composer } from "./composer.ts";
+import type { HeldDraft } from "./composition.ts";
+import type { PostState } from "./postState.ts";
+import { deletePublishedDraft, findDraft } from "./publishedDraft.ts";
+import { keepTries } from "./sentTries.ts";
+
+const FILE_PATIENCE_MS = 10_000;
+
+type BuiltDraft = ReturnType<typeof buildDraftFromComposerSnapshot>;
+
+/** Keeps the thread as a draft on the account's server, and its files on this device. */
+export class DraftSaving {
+  readonly #composer: Composer;
+  readonly action = new HeldAction();
+  /** What was sent since the last answer: any of it may be stored. */
+  #unconfirmed: readonly Draft[] = [];
+
+  constructor(composer: Composer) {
+    this.#composer = composer;
+  }
+
+  get #composition() {
+    return this.#composer.composition;
+  }
+
+  buildDraftSnapshot(): ComposerSnapshot {
+    const { posts, gates } = this.#composition;
+    return { posts: posts.map(toSnapshot), ...gates };
+  }
+
+  /** Resolves to false when anything of the thread isn't safe; the user has been told then. */
+  async saveDraft(): Promise<boolean> {
+    if (this.#composition.isTooLongForDraft()) {
+      showToast("You can only save drafts up to 1000 characters", { style: "warning" });
+      return false;
+    }
+    this.#composition.$isSavingDraft.set(true);
+    try {
+      return await this.action.run(() => this.#save());
+    } finally {
+      this.#composition.$isSavingDraft.set(false);
+    }
+  }
+
+  async #save(): Promise<void> {
+    const composition = this.#composition;
+    try {
+      await Promise.race([Promise.allSettled(composition.$filesBeingRead.get()), wait(FILE_PATIENCE_MS)]);
+      await takeOverAccountGates(this.#composer);
+      const late = composition.$filesBeingRead.get().size;
+      const { posts, editCount } = composition;
+      const snapshot = this.buildDraftSnapshot();
+      // An edit that is made from here on isn't part of the draft.
+      composition.isDirty = false;
+      const { id, built } = await this.#write(snapshot);
+      this.#rememberPaths(posts, built);
+      composition.markSaved(id, built.draft);
+      composition.savedEditCount = editCount;
+      if (composition.form.tries.length > 0) await keepTries(this.#composer);
+      if (composition.publication.signal.aborted) {
+        const content = built.draft;
+        const localRefs = getLocalRefsFromDraft(content);
+        deletePublishedDraft(this.#composer.dataLayer, { draftId: id, localRefs, content });
+        return;
+      }
+      const stored = this.#composer.dataLayer.draftMediaStore.$media.get();
+      const lost = built.media.filter(({ path }) => !stored[path]);
+      if (lost.length > 0) throw new Error(`${lost.length} files could not be stored on this device`);
+      if (late > 0) throw new Error(`${late} files are still being read and not part of the draft`);
+    } catch (error) {
+      composition.isDirty = true;
+      console.error("Failed to save draft", error);
+      const isFull = error instanceof ApiError && error.data?.error === "DraftLimitReached";
+      const message = isFull ? "You've reached the maximum number of drafts" : "Failed to save draft";
+      showToast(message, { style: "error" });
+      throw error;
+    }
+  }
+
+  async #write(snapshot: ComposerSnapshot): Promise<{ id: string; built: BuiltDraft }> {
+    const { mutations } = this.#composer.dataLayer;
+    const built = buildDraftFromComposerSnapshot(snapshot);
+    const known = this.#composition.draft;
+    const held = known || this.#unconfirmed.length > 0 ? await this.#findHeld(known) : null;
+    if (held) {
+      const localRefs = getLocalRefsFromDraft(built.draft);
+      const pruneLocalRefs = [...held.localRefs].filter((path) => !localRefs.includes(path));
+      await this.#send(built, () => mutations.updateDraft({ draftId: held.id, ...built, pruneLocalRefs }));
+      return { id: held.id, built };
+    }
+    // A draft that was published, deleted or changed elsewhere keeps or takes with it the files that it names.
+    const anew = known ? buildDraftFromComposerSnapshot(withoutPaths(snapshot)) : built;
+    const id = await this.#send(anew, () => mutations.createDraft(anew));
+    // What is left of the earlier one is another thread, which was never sent.
+    if (known) await mutations._deleteDraftMedia([known.id]);
+    return { id, built: anew };
+  }
+
+  /** Remembers what was sent until its fate is known. */
+  async #send<Result>({ draft }: BuiltDraft, write: () => Promise<Result>): Promise<Result> {
+    const earlier = this.#unconfirmed;
+    this.#unconfirmed = [...earlier, draft];
+    try {
+      const result = await write();
+      this.#unconfirmed = [];
+      return result;
+    } catch (error) {
+      if (!isPassing(error)) this.#unconfirmed = earlier;
+      throw error;
+    }
+  }
+
+  /** The draft that the next save replaces: the one held here, unless it says something else by now, or an earlier try. */
+  async #findHeld(known: HeldDraft | null): Promise<HeldDraft | null> {
+    const { api } = this.#composer.dataLayer;
+    const written = known ? [known.draft, ...this.#unconfirmed] : this.#unconfirmed;
+    const isOurs = ({ draft }: DraftView) => written.some((left) => isSameDraft(draft, left));
+    try {
+      const found = known
+        ? await findDraft(api, ({ id }) => id === known.id)
+        : await findDraft(api, isOurs, 1);
+      if (!found || !isOurs(found)) return null;
+      const { id, draft } = found;
+      return { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) };
+    } catch (error) {
+      console.warn("Could not look for the newest copy of the draft", error);
+      return known;
+    }
+  }
+
+  /** The next save then leaves the stored images where they are. */
+  #rememberPaths(savedPosts: readonly PostState[], { draft }: BuiltDraft): void {
+    savedPosts.forEach((saved, position) => {
+      const items = draft.posts[position]?.embedGallery?.items ?? [];
+      this.#composition.patchPost(saved.id, ({ images }) => ({
+        images: images.map((image) => {
+          const localRefPath = items[saved.images.indexOf(image)]?.localRef.path;
+          return localRefPath ? { ...image, localRefPath } : image;
+        }),
+      }));
+    });
+  }
+}
+
+function toSnapshot(post: PostState): ComposerSnapshot["posts"][number] {
+  const { text, images, video, gif, external, quotedRecord, labels } = post;
+  const { draftVideoCaptions: captions, unrestoredImages, unrestoredVideo, unrestoredQuote } = post;
+  return {
+    postText: text,
+    images,
+    video: video && { file: video.file, alt: video.alt, captions },
+    gif,
+    external,
+    quotedRecord: quotedRecord ?? unrestoredQuote,
+    labels,
+    unrestoredImages,
+    unrestoredVideo,
+  };
+}
+
+const withoutPaths = (snapshot: ComposerSnapshot): ComposerSnapshot => ({
+  ...snapshot,
+  posts: snapshot.posts.map((post) => ({
+    ...post,
+    images: post.images.map((image) => ({ ...image, localRefPath: null })),
+  })),
+});

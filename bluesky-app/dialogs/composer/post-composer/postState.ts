@@ -1,0 +1,94 @@
+import type { DetectedFacet } from "../../../core/richText/facetHelpers.ts";
+import { graphemeCount } from "../../../core/utils.ts";
+import type { DraftPost } from "../../../core/wire.ts";
+import type { DraftImageItem, DraftVideoItem } from "../../../dataLayer/posting/drafts.ts";
+import type { PickedGif, resolveRecordFromLink } from "../../../dataLayer/posting/embedHelpers.ts";
+import type { LinkCard } from "../../../dataLayer/posting/postCreator.ts";
+import type { VideoBlob } from "../../../network/videoUtils.ts";
+
+export const MAX_POST_GRAPHEMES = 300;
+export const MAX_DRAFT_GRAPHEME_LENGTH = 1000;
+
+export interface ImageEntry {
+  file: File;
+  dataUrl: string;
+  alt?: string;
+  /** Where the device keeps the image for the draft that holds it. */
+  localRefPath?: string;
+}
+
+export interface VideoEntry {
+  file: File;
+  /** An object address, released with the entry. */
+  previewUrl: string;
+  alt: string;
+  aspectRatio: { width: number; height: number } | null;
+  status: "uploading" | "processing" | "done" | "error";
+  progress: number;
+  jobId: string | null;
+  blob: VideoBlob | null;
+  error: string | null;
+}
+
+export type QuotedView = Awaited<ReturnType<typeof resolveRecordFromLink>>;
+export interface RecordReference {
+  uri: string;
+  cid: string;
+}
+
+/** One post of the thread that is being written. Every change makes a copy. */
+export interface PostState {
+  readonly id: string;
+  text: string;
+  unresolvedFacets: readonly DetectedFacet[];
+  images: readonly ImageEntry[];
+  video: VideoEntry | null;
+  gif: PickedGif | null;
+  external: LinkCard | null;
+  /** The link whose card is shown or loading. */
+  externalLinkUrl: string | null;
+  quotedRecord: QuotedView | null;
+  /** The link whose record is quoted or loading. */
+  quotedRecordUrl: string | null;
+  /** Links that must not become a card or a quote; all copies of the post share the set. */
+  readonly rejectedLinkEmbeds: Set<string>;
+  /** Names the present choice of a video: what arrives for an earlier one is dropped. */
+  videoToken: string | null;
+  draftVideoCaptions: DraftVideoItem["captions"] | null;
+  labels: DraftPost["labels"] | null;
+  /** What the restored draft names and has not come back, or not yet; the next save hands it on. */
+  unrestoredImages: readonly DraftImageItem[] | null;
+  unrestoredVideo: DraftVideoItem | null;
+  unrestoredQuote: RecordReference | null;
+}
+
+export function createPostState(initial: Partial<PostState> = {}): PostState {
+  return {
+    id: crypto.randomUUID(),
+    text: "",
+    unresolvedFacets: [],
+    images: [],
+    video: null,
+    gif: null,
+    external: null,
+    externalLinkUrl: null,
+    quotedRecord: null,
+    quotedRecordUrl: null,
+    rejectedLinkEmbeds: new Set(),
+    videoToken: null,
+    draftVideoCaptions: null,
+    labels: null,
+    unrestoredImages: null,
+    unrestoredVideo: null,
+    unrestoredQuote: null,
+    ...initial,
+  };
+}
+
+export function postHasContent({ text, images, video, gif, external, quotedRecord }: PostState): boolean {
+  return text !== "" || images.length > 0 || Boolean(video || gif || external || quotedRecord);
+}
+
+/** Counting is slow for long texts, and a text is never shorter than its graphemes. */
+export const isLongerThan = (text: string, limit: number): boolean =>
+  text.length > limit && graphemeCount(text) > limit;

@@ -1,0 +1,206 @@
+import { buildGifExternal } from "../../../dataLayer/posting/embedHelpers.ts";
+import type { NewThread, ThreadForm, ThreadPostInput } from "../../../dataLayer/posting/postCreator.ts";
+import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../../network/api.ts";
+import { confirmModal } from "../../../ui/modals/confirmModal.ts";
+import { takeOverAccountGates } from "./accountGates.ts";
+import type { PublishedDraft } from "./publishedDraft.ts";
+import { keepTries } from "./sentTries.ts";
+// Modules first asked for while the network is away stay missing until the page is loaded anew.
+import "../../../dataLayer/posting/postCreator.ts";
+import "./publishing.ts";
+import type { PostView } from "../../../core/wire.ts";
+import type { Composer } from "./composer.ts";
+import type { ThreadGates } from "./composition.ts";
+import type { ComposerMedia } from "./media.ts";
+import { type PostState, postHasContent } from "./postState.ts";
+
+export interface SendPostDetail extends ThreadGates {
+  posts: NewThread["posts"];
+  /** The same at every try, whatever the thread says by then. */
+  form: ThreadForm;
+  /** Writes down what the form knows, beside the draft that the thread is kept in. */
+  keepTries: () => Promise<void>;
+  replyTo: PostView | null;
+  replyRoot: PostView | null;
+  /** The draft that the thread makes superfluous once it is sent, as it is by then. */
+  readonly draft: PublishedDraft | null;
+  signal: AbortSignal;
+  successCallback: (result?: unknown) => void;
+  /** Not called when the send was aborted. */
+  errorCallback: (error: unknown) => void;
+  /** Called last, whatever the outcome. */
+  settledCallback: () => void;
+}
+
+/** Servers drop files that no post has named for a while. */
+const isMediaGone = (error: unknown): boolean =>
+  error instanceof ApiError && error.data?.error === "BlobNotFound";
+
+export function getSendErrorMessage(error: unknown): string {
+  if (isMediaGone(error)) return "The server no longer has the media of your post. Please send it again.";
+  if (error instanceof ApiError) {
+    if (error.status >= 500) {
+      return "The server appears to be experiencing issues. Please try again in a few moments.";
+    }
+    const message = getServerMessage(error);
+    if (message?.includes("not locate record")) return "The post you are replying to has been deleted.";
+    if (message) return message;
+  }
+  if (error instanceof SignedOutError) return error.message;
+  if (error instanceof TypeError) {
+    return "Unable to connect. Please check your internet connection and try again.";
+  }
+  return "Failed to send post. Please try again.";
+}
+
+function toThreadPostInput(post: PostState): ThreadPostInput {
+  const { text, images, video, gif, external, quotedRecord, labels } = post;
+  return {
+    postText: text,
+    images,
+    video,
+    external: gif ? buildGifExternal(gif) : external,
+    quotedRecord,
+    labels,
+  };
+}
+
+interface Attempt {
+  controller: AbortController;
+  /** What had been edited when it began. */
+  editCount: number;
+  /** The thread is written and the composer on its way out, still saying that it sends. */
+  isClosing: boolean;
+}
+
+/** Hands the finished thread over, and follows what becomes of it. */
+export class Sending {
+  readonly #composer: Composer;
+  readonly #host: EventTarget;
+  readonly #media: ComposerMedia;
+  /** The attempt that has not settled yet. */
+  #attempt: Attempt | null = null;
+
+  constructor(composer: Composer, host: EventTarget, media: ComposerMedia) {
+    this.#composer = composer;
+    this.#host = host;
+    this.#media = media;
+  }
+
+  get #composition() {
+    return this.#composer.composition;
+  }
+
+  /** Empty posts at the end are dropped unasked; null when the user wants to keep one in between. */
+  async _buildPostsForSend(): Promise<readonly PostState[] | null> {
+    const { posts } = this.#composition;
+    const taken = posts.slice(0, posts.findLastIndex(postHasContent) + 1);
+    if (taken.length === 0) return posts.slice(0, 1);
+    if (taken.every(postHasContent)) return taken;
+    const isConfirmed = await confirmModal(
+      "Some posts in your thread are empty. Would you like to skip them and post the rest?",
+      { title: "Skip empty posts?", confirmButtonText: "Skip and post" },
+    );
+    return isConfirmed ? this.#composition.posts.filter(postHasContent) : null;
+  }
+
+  async send(): Promise<void> {
+    const composition = this.#composition;
+    if (composition.isSendBlocked()) return;
+    try {
+      await takeOverAccountGates(this.#composer);
+    } catch (error) {
+      console.error("Could not load who may reply", error);
+      composition.$errorMessage.set(getSendErrorMessage(error));
+      return;
+    }
+    const posts = await this._buildPostsForSend();
+    if (!posts || composition.isSendBlocked()) return;
+    const attempt: Attempt = {
+      controller: new AbortController(),
+      editCount: composition.editCount,
+      isClosing: false,
+    };
+    this.#attempt = attempt;
+    composition.$errorMessage.set(null);
+    composition.$isSending.set(true);
+    const { replyTo, replyRoot } = this.#composer;
+    const getPublishedDraft = () => this.#getPublishedDraft(attempt);
+    const detail: SendPostDetail = {
+      posts: posts.map(toThreadPostInput),
+      form: composition.form,
+      keepTries: () => keepTries(this.#composer),
+      replyTo,
+      replyRoot,
+      ...composition.gates,
+      get draft() {
+        return getPublishedDraft();
+      },
+      signal: attempt.controller.signal,
+      successCallback: () => this.#onSuccess(attempt),
+      errorCallback: (error) => this.#onError(attempt, error),
+      settledCallback: () => this.#onSettled(attempt),
+    };
+    this.#host.dispatchEvent(new CustomEvent("send-post", { detail }));
+  }
+
+  /** The user had cancelled, too late, and has saved what was written since. */
+  #isDraftAhead({ editCount }: Attempt): boolean {
+    return this.#composition.savedEditCount > editCount;
+  }
+
+  /** A draft that names media or a quote which aren't here is the only thing that still knows of them. */
+  #getPublishedDraft(attempt: Attempt): PublishedDraft | null {
+    const { draft, posts, $isSavingDraft } = this.#composition;
+    const isIncomplete = posts.some(
+      (post) => post.unrestoredImages || post.unrestoredVideo || post.unrestoredQuote,
+    );
+    // What becomes of a draft that is being saved is decided after that.
+    if (!draft || isIncomplete || this.#isDraftAhead(attempt) || $isSavingDraft.get()) return null;
+    return { draftId: draft.id, localRefs: [...draft.localRefs], content: draft.draft };
+  }
+
+  #onSuccess(attempt: Attempt): void {
+    const { draft, editCount, $filesBeingRead } = this.#composition;
+    if (editCount !== attempt.editCount || $filesBeingRead.get().size > 0) {
+      // The user had cancelled, too late, and has written on since: that is not part of what was sent.
+      this.#composition.beginAnew();
+      if (this.#isDraftAhead(attempt)) this.#composition.draft = draft;
+      return;
+    }
+    attempt.isClosing = true;
+    this.#composition.publication.abort();
+    void this.#composer.close();
+  }
+
+  #onError(attempt: Attempt, error: unknown): void {
+    if (this.#attempt !== attempt) return;
+    const { tries } = this.#composition.form;
+    if (isMediaGone(error)) this.#media.uploadVideosAgain();
+    this.#composition.isSendUnconfirmed ||= isPassing(error) && tries.some((sent) => !sent.isConfirmed);
+    if (this.#composition.$isCancellingSend.get()) return;
+    this.#composition.$isSending.set(false);
+    this.#composition.$errorMessage.set(getSendErrorMessage(error));
+    this.#composer.focusActivePost();
+  }
+
+  #onSettled(attempt: Attempt): void {
+    if (this.#attempt !== attempt) return;
+    this.#attempt = null;
+    this.#composition.$isCancellingSend.set(false);
+    if (!attempt.isClosing) this.#composition.$isSending.set(false);
+  }
+
+  /** Once the thread is being written, it can no longer be stopped. */
+  _cancelSend(): void {
+    if (!this.#attempt) return;
+    this.#attempt.controller.abort();
+    this.#composition.$isSending.set(false);
+    this.#composition.$isCancellingSend.set(true);
+  }
+
+  /** Without a composer nobody waits for the thread. */
+  dispose(): void {
+    this.#attempt?.controller.abort();
+  }
+}

@@ -1,0 +1,72 @@
+import { html, type TemplateResult } from "lit-html";
+import type { SaveCallbacks } from "../forms/form-sheet.ts";
+import { ListFormSheet } from "./list-form-sheet.ts";
+
+const CURATE_LIST_PURPOSE = "app.bsky.graph.defs#curatelist";
+const MOD_LIST_PURPOSE = "app.bsky.graph.defs#modlist";
+type ListPurpose = typeof CURATE_LIST_PURPOSE | typeof MOD_LIST_PURPOSE;
+
+const PURPOSES: readonly { purpose: ListPurpose; label: string }[] = [
+  { purpose: CURATE_LIST_PURPOSE, label: "User list" },
+  { purpose: MOD_LIST_PURPOSE, label: "Moderation list" },
+];
+
+export interface ListCreateDetail extends SaveCallbacks {
+  listData: { purpose: ListPurpose; name: string; description: string; avatarBlob: Blob | null };
+}
+
+/** Describes a new list, and hands it over as "list-create". */
+export class CreateListDialog extends ListFormSheet {
+  protected readonly closingEvent = "create-list-closed";
+  protected readonly texts = {
+    title: "New list",
+    saveLabel: "Create",
+    discardTitle: "Discard list?",
+    discardMessage: "Are you sure you want to discard this list?",
+    failure: "Failed to create list. Please try again.",
+    refusedLog: "Failed to create list:",
+    brokenLog: "Error creating list:",
+  };
+  #purpose: ListPurpose = CURATE_LIST_PURPOSE;
+
+  override open(): void {
+    super.open();
+    this.dialog.querySelector<HTMLElement>(`#${this.localName}-name`)?.focus({ preventScroll: true });
+  }
+
+  protected _isDirty(): boolean {
+    return this.name !== "" || this.description !== "" || this.avatar.framed !== null;
+  }
+
+  protected fieldsTemplate(): TemplateResult {
+    const afterAvatar = html`<fieldset class="field">
+      <legend class="field-label">List Type</legend>
+      <div class="pill-choice">
+        ${PURPOSES.map(
+          ({ purpose, label }) =>
+            html`<label
+              ><input
+                type="radio"
+                name="create-list-purpose"
+                value=${purpose}
+                .checked=${purpose === this.#purpose}
+                ?disabled=${this.isSaving}
+                @change=${() => {
+                  this.#purpose = purpose;
+                  this.draw();
+                }}
+              />${label}</label
+            >`,
+        )}
+      </div>
+    </fieldset>`;
+    return this.listFieldsTemplate({ namePlaceholder: "e.g. My List", afterAvatar });
+  }
+
+  protected async createSaveEvent(callbacks: SaveCallbacks): Promise<CustomEvent<ListCreateDetail>> {
+    const { name, description } = this;
+    const listData = { purpose: this.#purpose, name, description, avatarBlob: await this.avatar.compress() };
+    return new CustomEvent("list-create", { detail: { listData, ...callbacks } });
+  }
+}
+CreateListDialog.register();

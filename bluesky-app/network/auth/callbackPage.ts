@@ -1,0 +1,70 @@
+import { LOCAL_DEVELOPMENT_URL } from "../../core/config.ts";
+import { readEnv } from "../../core/env.ts";
+import { validateReturnToParam } from "../../core/navigation.ts";
+import { isDev, withTimeout } from "../../core/utils.ts";
+import { type Auth, OAuthProvider } from "../auth.ts";
+import { hasInFlightRecord } from "../oauth.ts";
+import { keepSignInFailure, SIGN_IN_FAILED_MESSAGE } from "./signInFailure.ts";
+
+const COMPLETION_TIMEOUT_MS = 30_000;
+
+interface SignInState {
+  requestId?: unknown;
+  /** The sign-in began on the local development host. */
+  loopback?: unknown;
+  returnTo?: unknown;
+}
+
+function parseState(state: string): SignInState | null {
+  try {
+    const parsed: unknown = JSON.parse(decodeURIComponent(state));
+    return typeof parsed === "object" ? parsed : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Anybody can link to this page; the server's words are heard only about a sign-in that began here. */
+function hasBegunHere(signIn: SignInState | null): boolean {
+  return typeof signIn?.requestId === "string" && hasInFlightRecord(signIn.requestId);
+}
+
+function linkToLoginWithError(message: string, returnTo: string | null): string {
+  keepSignInFailure(message);
+  const query = new URLSearchParams({ error_message: message });
+  if (returnTo) query.set("returnTo", returnTo);
+  return `/login?${query}`;
+}
+
+/** Completes the sign-in that the authorization server reports, and gives the address to go on to. */
+export async function completeSignIn(auth: Auth): Promise<string> {
+  const { provider } = auth;
+  if (!(provider instanceof OAuthProvider)) {
+    throw new Error("callback.html requires an OAuth provider on auth");
+  }
+  const { href, pathname, search } = window.location;
+  // This entry stays in the history, and the code must not.
+  window.history.replaceState(null, "", pathname);
+
+  const query = new URLSearchParams(search);
+  const state = query.get("state");
+  const signIn = state ? parseState(state) : null;
+  const returnTo = validateReturnToParam(signIn?.returnTo) ?? null;
+
+  const error = query.get("error");
+  if (error !== null) {
+    const words = `Login failed: ${query.get("error_description") || error}`;
+    return linkToLoginWithError(hasBegunHere(signIn) ? words : SIGN_IN_FAILED_MESSAGE, returnTo);
+  }
+  if (!query.get("code") || !state || !query.get("iss")) return "/";
+  if (signIn?.loopback === true && readEnv().environment === "development" && !isDev()) {
+    return `${LOCAL_DEVELOPMENT_URL}/callback.html${search}`;
+  }
+  try {
+    await withTimeout(() => provider.handleOauthCallback(href), COMPLETION_TIMEOUT_MS);
+    return returnTo ?? "/";
+  } catch (failure) {
+    console.error("error", failure);
+    return linkToLoginWithError(SIGN_IN_FAILED_MESSAGE, returnTo);
+  }
+}

@@ -1,0 +1,26 @@
+import { afterLockedWork } from "../../core/utils.ts";
+
+/** Sends the browser elsewhere. Never completes, so that nothing of the page that is being left goes on. */
+export function leaveTo(url: string): Promise<never> {
+  afterLockedWork(() => {
+    window.location.href = url;
+  });
+  return new Promise(() => {});
+}
+
+/** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */
+export function redirectTo(url: string): Promise<never> {
+  afterLockedWork(() => void redirectAtOnce(url));
+  return new Promise(() => {});
+}
+
+/** The same from within work under a lock, which would wait for its own end. */
+export function redirectAtOnce(url: string): Promise<never> {
+  window.location.replace(url);
+  return new Promise(() => {});
+}
+
+export function reloadPage(): Promise<never> {
+  afterLockedWork(() => window.location.reload());
+  return new Promise(() => {});
+}

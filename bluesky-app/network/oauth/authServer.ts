@@ -1,0 +1,116 @@
+import { readEnv } from "../../core/env.ts";
+import { formatErrorBody, readErrorBody, type SessionResponse } from "./answers.ts";
+import type { DPoPRequests } from "./dpopRequests.ts";
+import { fetchFromServer, ServerUnreachableError } from "./errors.ts";
+
+export const CLIENT_ASSERTION_TYPE = "urn:ietf:params:oauth:client-assertion-type:jwt-bearer";
+
+/** The members of an authorization server's metadata document that this client reads; it keeps the whole document. */
+export interface AuthServerMetadata {
+  issuer?: string;
+  pushed_authorization_request_endpoint: string;
+  authorization_endpoint: string;
+  token_endpoint: string;
+  revocation_endpoint?: string;
+}
+
+export interface TokenResponse {
+  access_token: string;
+  refresh_token?: string;
+  /** Seconds. */
+  expires_in: number;
+  sub?: string;
+  scope?: string;
+}
+
+export async function fetchResourceServerMetadata(
+  pdsUrl: string,
+): Promise<{ authorization_servers?: unknown }> {
+  const response = await fetchFromServer(new URL("/.well-known/oauth-protected-resource", pdsUrl));
+  if (!response.ok) throw new ServerUnreachableError("Failed to fetch resource server metadata");
+  return response.json();
+}
+
+export async function fetchAuthServerMetadata(authServerUrl: string): Promise<AuthServerMetadata> {
+  const response = await fetchFromServer(new URL("/.well-known/oauth-authorization-server", authServerUrl));
+  if (!response.ok) throw new ServerUnreachableError("Failed to fetch auth server metadata");
+  return response.json();
+}
+
+/** A confidential build proves who it is with an assertion that its own host signs; a public one sends nothing. */
+export async function clientAuthParams(
+  authServerMetadata: Pick<AuthServerMetadata, "issuer">,
+): Promise<Record<string, string>> {
+  if (readEnv().useConfidentialOauth !== true) return {};
+  const response = await fetch("/oauth/assertion", {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ aud: authServerMetadata.issuer }),
+  });
+  if (!response.ok) throw new Error(`Client assertion request failed: ${response.status}`);
+  const { assertion }: { assertion: string } = await response.json();
+  return { client_assertion_type: CLIENT_ASSERTION_TYPE, client_assertion: assertion };
+}
+
+export class AuthServer {
+  readonly #metadata: AuthServerMetadata;
+  readonly #dpopRequests: DPoPRequests;
+
+  constructor(authServerMetadata: AuthServerMetadata, dpopRequests: DPoPRequests) {
+    this.#metadata = authServerMetadata;
+    this.#dpopRequests = dpopRequests;
+  }
+
+  /** Hands the authorization request over ahead of the browser's visit. */
+  async sendPAR(params: Record<string, string>): Promise<{ request_uri: string }> {
+    const response = await this.#post(this.#metadata.pushed_authorization_request_endpoint, params);
+    if (!response.ok) {
+      console.error("PAR request failed", response);
+      throw new Error("PAR request failed");
+    }
+    return response.json();
+  }
+
+  async exchangeCodeForToken(
+    clientId: string,
+    code: string,
+    codeVerifier: string,
+    redirectUri: string,
+  ): Promise<TokenResponse> {
+    const response = await this.#post(this.#metadata.token_endpoint, {
+      grant_type: "authorization_code",
+      code,
+      redirect_uri: redirectUri,
+      code_verifier: codeVerifier,
+      client_id: clientId,
+    });
+    if (!response.ok) {
+      throw new Error(`Token exchange failed: ${formatErrorBody(await readErrorBody(response))}`);
+    }
+    return response.json();
+  }
+
+  refresh(
+    params: Record<string, string>,
+    { signal }: { signal?: AbortSignal } = {},
+  ): Promise<SessionResponse> {
+    return this.#post(this.#metadata.token_endpoint, params, signal);
+  }
+
+  /** Withdraws a refresh token; a server without an endpoint for that is left alone. */
+  async revoke(params: Record<string, string>, { signal }: { signal?: AbortSignal } = {}): Promise<void> {
+    if (this.#metadata.revocation_endpoint)
+      await this.#post(this.#metadata.revocation_endpoint, params, signal);
+  }
+
+  async #post(url: string, params: Record<string, string>, signal?: AbortSignal): Promise<SessionResponse> {
+    const body = new URLSearchParams({ ...params, ...(await clientAuthParams(this.#metadata)) });
+    return this.#dpopRequests.fetch(url, {
+      method: "POST",
+      headers: { "Content-Type": "application/x-www-form-urlencoded" },
+      // As text: a request that is sent once more for a nonce needs its body again.
+      body: body.toString(),
+      ...(signal ? { signal } : {}),
+    });
+  }
+}

@@ -1,0 +1,67 @@
+import { correctClock, now } from "../../core/utils.ts";
+import { getErrorCode, type SessionResponse } from "./answers.ts";
+import type { DPoPKeypair } from "./dpopKeys.ts";
+import { generateRandomString, sha256, signJWT } from "./signing.ts";
+
+/** Sends requests with a proof that this browser holds the key which the tokens are bound to (RFC 9449). */
+export class DPoPRequests {
+  readonly #keypair: DPoPKeypair;
+  /** The last nonce that each origin sent. */
+  readonly #nonceByOrigin = new Map<string, string>();
+
+  constructor(dpopKeypair: DPoPKeypair) {
+    this.#keypair = dpopKeypair;
+  }
+
+  get hasStandInKey(): boolean {
+    return this.#keypair.isStandIn === true;
+  }
+
+  async createProof(method: string, url: string, nonce?: string, accessToken?: string): Promise<string> {
+    const { kty, crv, x, y } = this.#keypair.publicJwk;
+    const { origin, pathname } = new URL(url);
+    return signJWT(
+      { typ: "dpop+jwt", alg: "ES256", jwk: { kty, crv, x, y } },
+      {
+        jti: generateRandomString(32),
+        htm: method,
+        htu: origin + pathname,
+        iat: Math.floor(now() / 1000),
+        ...(nonce ? { nonce } : {}),
+        ...(accessToken ? { ath: await sha256(accessToken) } : {}),
+      },
+      this.#keypair.privateKey,
+    );
+  }
+
+  /** A proof that was refused for its nonce, or for its time, is made anew, once for each reason. */
+  async fetch(url: string, options: RequestInit = {}): Promise<SessionResponse> {
+    const { origin } = new URL(url);
+    const authorization = new Headers(options.headers).get("Authorization");
+    const accessToken = authorization?.includes("DPoP ") ? authorization.split(" ")[1] : undefined;
+    const corrected = new Set<string>();
+    for (;;) {
+      const headers = new Headers(options.headers);
+      const nonce = this.#nonceByOrigin.get(origin);
+      headers.set("DPoP", await this.createProof(options.method ?? "GET", url, nonce, accessToken));
+      const response: SessionResponse = await fetch(url, { ...options, headers });
+      const newNonce = response.headers.get("DPoP-Nonce");
+      if (newNonce) this.#nonceByOrigin.set(origin, newNonce);
+      if (response.status !== 400 && response.status !== 401) return response;
+
+      // A copy is read, so that the caller can still read the answer itself when it is no JSON.
+      const body: unknown = await response
+        .clone()
+        .json()
+        .catch(() => undefined);
+      if (body !== undefined) response.data = body;
+      const code = getErrorCode(body);
+      if (code === null || corrected.has(code)) return response;
+      corrected.add(code);
+      const canBeCorrected =
+        code === "use_dpop_nonce" ||
+        (code === "invalid_dpop_proof" && (await correctClock().catch(() => false)));
+      if (!canBeCorrected) return response;
+    }
+  }
+}

@@ -1,0 +1,48 @@
+import { wait } from "../../core/utils.ts";
+import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
+
+const RETRY_AFTER_MS = 10_000;
+
+interface LastRequest {
+  startMs: number;
+}
+const lastRequests = new WeakMap<EventTarget, LastRequest>();
+
+/**
+ * Answers "load-more" of an endless list. A page that could not be loaded is asked for again, but not before ten
+ * seconds have passed: a list whose end stays in sight would otherwise ask without a pause. The list's attribute `page` has to name the cursor.
+ */
+export function loadMoreHandler(
+  cursor: string | null | undefined,
+  onLoadMore: (() => Promise<unknown> | unknown) | null | undefined,
+): (event: CustomEvent<LoadMoreDetail>) => Promise<void> {
+  return async ({ currentTarget: container, detail }) => {
+    if (!cursor || !onLoadMore || !container) return;
+    const last = lastRequests.get(container);
+    const waitMs = last && detail.isRepeated ? last.startMs + RETRY_AFTER_MS - performance.now() : 0;
+    if (last && waitMs > 0) {
+      await resumeLater(container, last, detail, waitMs);
+      return;
+    }
+    const request = { startMs: performance.now() };
+    lastRequests.set(container, request);
+    try {
+      await onLoadMore();
+      detail.resume();
+    } catch (error) {
+      console.error("[feed] could not load more", error);
+      await resumeLater(container, request, detail, RETRY_AFTER_MS);
+    }
+  };
+}
+
+/** The list then asks anew if its end is still in sight, unless it was loaded anew and has asked for more meanwhile. */
+async function resumeLater(
+  container: EventTarget,
+  request: LastRequest,
+  { resume }: LoadMoreDetail,
+  delayMs: number,
+): Promise<void> {
+  await wait(delayMs);
+  if (lastRequests.get(container) === request) resume();
+}

@@ -1,0 +1,111 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { linkToHashtag, linkToProfileByDid } from "../../core/navigation.ts";
+import {
+  isEmojiOnlyTokens,
+  type NodeToken,
+  type RichTextToken,
+  tokenizeRichText,
+} from "../../core/richText/richTextHelpers.ts";
+import { classnames, sanitizeUri } from "../../core/utils.ts";
+import type { Facet } from "../../core/wire.ts";
+
+const MAX_PATH_LENGTH = 15;
+const KEPT_PATH_LENGTH = 13;
+
+const KNOWN_UNSUPPORTED_FACET_TYPES: readonly string[] = [
+  "blue.poll.post.facet#option",
+  "blue.poll.post.facet#question",
+  "blue.moji.richtext.facet",
+];
+
+/** The host and the beginning of the path; a text that is no web address stays as it is. */
+export function truncateUrl(text: string): string {
+  if (!URL.canParse(text)) return text;
+  const url = new URL(text);
+  if (url.protocol !== "http:" && url.protocol !== "https:") return text;
+  const path = (url.pathname === "/" ? "" : url.pathname) + url.search + url.hash;
+  return url.host + (path.length > MAX_PATH_LENGTH ? `${path.slice(0, KEPT_PATH_LENGTH)}...` : path);
+}
+
+function facetTemplate(facet: Facet, text: string, truncateUrls: boolean): unknown {
+  const feature = facet.features[0];
+  if (!feature) {
+    console.warn("no feature found for facet", facet);
+    return text;
+  }
+  switch (feature.$type) {
+    case "app.bsky.richtext.facet#link":
+      return html`<a href=${sanitizeUri(feature.uri)} target="_blank" rel="noopener noreferrer" dir="auto"
+        >${truncateUrls ? truncateUrl(text) : text}</a
+      >`;
+    case "app.bsky.richtext.facet#tag":
+      return html`<a href=${linkToHashtag(feature.tag)}>${text}</a>`;
+    case "app.bsky.richtext.facet#mention":
+      return html`<a
+        href=${feature.did ? linkToProfileByDid(feature.did) : "#"}
+        data-hover-did=${feature.did ?? ""}
+        >${text}</a
+      >`;
+    default: {
+      // The schemas list three kinds of feature; other programs write more.
+      const unknown: { $type?: string } = feature;
+      if (!KNOWN_UNSUPPORTED_FACET_TYPES.includes(unknown.$type ?? "")) {
+        console.warn(`unknown facet type ${unknown.$type}`, feature);
+      }
+      return text;
+    }
+  }
+}
+
+/** A block stands on lines of its own, so the line feed next to it would double the gap. */
+function textBetweenBlocks(
+  value: string,
+  before: RichTextToken | undefined,
+  after: RichTextToken | undefined,
+) {
+  let text = value;
+  if (before?.type === "block" && text.startsWith("\n")) text = text.slice(1);
+  if (after?.type === "block" && text.endsWith("\n")) text = text.slice(0, -1);
+  return text;
+}
+
+export function richTextTokensTemplate({
+  tokens,
+  truncateUrls = false,
+  renderNodeToken = () => null,
+  placeholderFacetTypes = null,
+}: {
+  tokens: readonly RichTextToken[];
+  truncateUrls?: boolean;
+  renderNodeToken?: (token: NodeToken) => Node | null;
+  /** Kinds of facet that are about to be replaced; their text keeps its space without being seen. */
+  placeholderFacetTypes?: ReadonlySet<string> | null;
+}): TemplateResult {
+  const parts = tokens.map((token, position) => {
+    if (token.type === "text")
+      return textBetweenBlocks(token.value, tokens[position - 1], tokens[position + 1]);
+    if (token.type === "facet") {
+      return token.facet.features.some((feature) => placeholderFacetTypes?.has(feature.$type))
+        ? html`<span class="rich-text-facet-pending" aria-hidden="true">${token.text}</span>`
+        : facetTemplate(token.facet, token.text, truncateUrls);
+    }
+    const element = renderNodeToken(token);
+    if (!element) return nothing;
+    return token.type === "block" ? html`<div class="rich-text-block">${element}</div>` : element;
+  });
+  const className = classnames("rich-text", { "rich-text-emoji-only": isEmojiOnlyTokens(tokens) });
+  // White space is shown as it stands, so the container holds none of its own.
+  return html`<div class=${className} dir="auto">${parts}</div>`;
+}
+
+export function richTextTemplate({
+  text,
+  facets = [],
+  truncateUrls = false,
+}: {
+  text: string;
+  facets?: Facet[] | null | undefined;
+  truncateUrls?: boolean;
+}): TemplateResult {
+  return richTextTokensTemplate({ tokens: tokenizeRichText({ text, facets }), truncateUrls });
+}

@@ -1,0 +1,66 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { cache } from "lit-html/directives/cache.js";
+import "../../../dialogs/chat/chat-input.ts";
+import "../../../dialogs/text-input/emoji-picker-dialog.ts";
+import { getGroupConvoDetails } from "../../../core/dataHelpers.ts";
+import type { ChatInputChangeDetail, ChatInputSendDetail } from "../../../dialogs/chat/chat-input.ts";
+import type { PostPlugins } from "../../../ui/drawing/collaborators.ts";
+import { getMemberProfile } from "../../../ui/messages/messages.ts";
+import { messageReplyPreviewTemplate, stagedEmbedPreviewTemplate } from "./composerTemplates.ts";
+import type { Conversation } from "./conversation.ts";
+import type { MessageComposer } from "./messageComposer.ts";
+import type { ChatDetailState } from "./state.ts";
+
+interface InputAreaOptions {
+  conversation: Conversation;
+  state: ChatDetailState;
+  composer: MessageComposer;
+  pluginService: PostPlugins;
+}
+
+/** Where the next message is written. Cached: what was typed comes back with the field when a group is unlocked again. */
+export const inputAreaTemplate = (options: InputAreaOptions): unknown =>
+  cache(options.conversation.isLocked ? lockedTemplate(options.conversation) : composerTemplate(options));
+
+function lockedTemplate({ convo }: Conversation): TemplateResult {
+  const hasEnded = convo && getGroupConvoDetails(convo)?.lockStatus === "locked-permanently";
+  return html`<p class="chat-notice">
+    ${hasEnded ? "This chat has ended." : "This chat is locked. New messages can't be sent."}
+  </p>`;
+}
+
+function composerTemplate({
+  conversation,
+  state,
+  composer,
+  pluginService,
+}: InputAreaOptions): TemplateResult {
+  const stagedReply = state.$stagedReply.get();
+  const stagedEmbed = state.$stagedRecordEmbed.get();
+  const isSending = state.$isSendingMessage.get();
+  return html`${
+    stagedReply
+      ? messageReplyPreviewTemplate({
+          staged: stagedReply,
+          senderProfile: getMemberProfile(conversation.$profiles.get(), stagedReply.sender.did),
+          onClear: () => composer.clearReply(),
+        })
+      : nothing
+  }
+  ${
+    stagedEmbed
+      ? stagedEmbedPreviewTemplate({
+          staged: stagedEmbed,
+          pluginService,
+          onClear: () => composer.clearStagedRecordEmbed(),
+        })
+      : nothing
+  }
+  <chat-input
+    ?has-embed=${stagedEmbed !== null}
+    ?disabled=${!conversation.messagePage}
+    ?loading=${isSending}
+    @send=${(event: CustomEvent<ChatInputSendDetail>) => composer.handleSendMessage(event.detail)}
+    @input-change=${(event: CustomEvent<ChatInputChangeDetail>) => composer.handleComposerInput(event.detail)}
+  ></chat-input>`;
+}

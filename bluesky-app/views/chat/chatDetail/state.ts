@@ -1,0 +1,52 @@
+import { ReactiveStore, Signal } from "../../../core/signals.ts";
+import { keepUnsent, readUnsent } from "../../../core/utils.ts";
+import type { MessageView } from "../../../core/wire.ts";
+import type { resolveRecordFromLink } from "../../../dataLayer/posting/embedHelpers.ts";
+
+export type StagedRecord = Awaited<ReturnType<typeof resolveRecordFromLink>>;
+
+/** A link that the next message carries as a card. */
+export interface StagedRecordEmbed {
+  url: string;
+  record: StagedRecord | null;
+  status: "loading" | "ready" | "error";
+}
+
+class UnsentTexts extends Map<string, string> {
+  override get(convoId: string): string | undefined {
+    return super.get(convoId) ?? readUnsent<string>(`message/${convoId}`) ?? undefined;
+  }
+  override set(convoId: string, text: string): this {
+    keepUnsent(`message/${convoId}`, text || null);
+    return super.set(convoId, text);
+  }
+  override delete(convoId: string): boolean {
+    keepUnsent(`message/${convoId}`, null);
+    return super.delete(convoId);
+  }
+}
+
+/**
+ * What stands in the message fields, by conversation: a page that was left long ago is drawn anew, and phones end the
+ * whole client in the background.
+ */
+export const unsentTexts = new UnsentTexts();
+// They go with the tab, also when their conversation's page has gone before.
+window.addEventListener("beforeunload", (event) => {
+  if ([...unsentTexts.values()].some((text) => text.trim() !== "")) event.preventDefault();
+});
+
+export class ChatDetailState extends ReactiveStore {
+  /** Older messages load only after the list has stood at its end. */
+  $loadingEnabled = new Signal.State(false);
+  /** Raised to draw more of a long page. */
+  $drawnParts = new Signal.State(0);
+  $isSendingMessage = new Signal.State(false);
+  $isMuteSaving = new Signal.State(false);
+  /** Its buttons are shown, on a touch screen or because its menu is open. */
+  $activeMessageId = new Signal.State<string | null>(null);
+  $paletteMessageId = new Signal.State<string | null>(null);
+  $reactionsDialogMessageId = new Signal.State<string | null>(null);
+  $stagedReply = new Signal.State<MessageView | null>(null);
+  $stagedRecordEmbed = new Signal.State<StagedRecordEmbed | null>(null);
+}

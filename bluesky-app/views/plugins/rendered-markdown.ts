@@ -1,0 +1,62 @@
+import { effect, ReactiveStore, Signal } from "../../core/signals.ts";
+import { loadOnce } from "../../core/utils.ts";
+import { askUntilAnswered, loadNeededModule } from "../../network/api.ts";
+import { Component } from "../../ui/drawing/component.ts";
+import { Connection } from "../../ui/drawing/connection.ts";
+
+type Kits = [sanitizer: typeof import("dompurify").default, renderer: typeof import("marked").marked];
+
+/** Both kits are large and seldom needed. */
+const loadKits = loadOnce(async (): Promise<Kits> => {
+  const [sanitizer, renderer] = await Promise.all([
+    loadNeededModule(() => import("dompurify")),
+    loadNeededModule(() => import("marked")),
+  ]);
+  return [sanitizer.default, renderer.marked];
+});
+
+/** The text is a stranger's and stands in the client's own page: it must not restyle or cover it, nor ask for secrets. */
+const FORBIDDEN = { FORBID_TAGS: ["style", "form"], FORBID_ATTR: ["style", "class", "popover"] };
+
+/** A Markdown text as sanitised markup. */
+export class RenderedMarkdown extends Component {
+  static observedAttributes = ["content"];
+  #state:
+    | (ReactiveStore & { $content: Signal.State<string>; $dependencies: Signal.State<Kits | null> })
+    | null = null;
+  #connection = new Connection();
+
+  connectedCallback(): void {
+    if (!this.isConnected) return;
+    this.#state ??= Object.assign(new ReactiveStore("rendered-markdown"), {
+      $content: new Signal.State(this.getAttribute("content") ?? ""),
+      $dependencies: new Signal.State<Kits | null>(null),
+    });
+    const { $content, $dependencies } = this.#state;
+    askUntilAnswered(loadKits).then(
+      (kits) => $dependencies.set(kits),
+      (error: unknown) => console.warn("[rendered-markdown] could not load its kits", error),
+    );
+    this.#connection.add(
+      effect(() => {
+        const kits = $dependencies.get();
+        if (!kits) return;
+        const [sanitizer, renderer] = kits;
+        this.innerHTML = sanitizer.sanitize(renderer.parse($content.get(), { async: false }), FORBIDDEN);
+      }),
+    );
+    // Links of the text are the browser's to follow, not the client's to route.
+    this.#connection.listen(this, "click", (event) => {
+      if (event.target instanceof Element && event.target.closest("a")) event.stopPropagation();
+    });
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+  }
+
+  attributeChangedCallback(_name: string, before: string | null, after: string | null): void {
+    if (this.#state && before !== after) this.#state.$content.set(after ?? "");
+  }
+}
+RenderedMarkdown.register();

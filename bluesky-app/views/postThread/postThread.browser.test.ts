@@ -1,0 +1,69 @@
+import { afterEach, expect, it, vi } from "vitest";
+import type { PostView } from "../../core/wire.ts";
+import { makePost } from "../../dataLayer/requests/fixture.ts";
+import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
+import { postThreadView } from "./postThread.view.ts";
+
+let screen: ShownScreen | undefined;
+afterEach(() => {
+  screen?.hide();
+  document.body.replaceChildren();
+  vi.restoreAllMocks();
+});
+
+it("draws hundreds of replies little by little, those out of sight at the end", async () => {
+  const idleWork: IdleRequestCallback[] = [];
+  vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => idleWork.push(work));
+  const toNode = (post: ReturnType<typeof makePost>) => ({
+    $type: "app.bsky.feed.defs#threadViewPost",
+    post,
+    replies: [],
+  });
+  const replies = Array.from({ length: 50 }, (_, number) =>
+    toNode(makePost(`b/${number}`, { parent: "a/1" })),
+  );
+  const muted = makePost("c/1", { parent: "a/1" });
+  replies.push(toNode({ ...muted, author: { ...muted.author, viewer: { muted: true } } }));
+  const post = makePost("a/1");
+  screen = await openScreen(postThreadView, {
+    params: { handleOrDid: post.author.did, rkey: "1" },
+    api: {
+      getPostThread: async () => ({ ...toNode(post), replies }),
+      getPostThreadOther: async () => [],
+      getPosts: async () => [],
+    },
+  });
+  const main = screen.root;
+  const countChains = () => main.querySelectorAll(".post-thread-reply-chain").length;
+  for (const count of [20, 40]) {
+    await vi.waitFor(() => expect(countChains()).toBe(count));
+    expect(main.querySelector("hidden-replies-section")).toBeNull();
+    idleWork.shift()?.({ didTimeout: false, timeRemaining: () => 10 });
+  }
+  await vi.waitFor(() => expect(countChains()).toBe(51));
+  expect(main.querySelector("hidden-replies-section")).not.toBeNull();
+});
+
+it("is short of a reply that can't be drawn, and of nothing else", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const images = { $type: "app.bsky.embed.images#view", images: [null] } as unknown as PostView["embed"];
+  const [post, broken, good] = [
+    makePost("a/1"),
+    makePost("b/1", { parent: "a/1", embed: images }),
+    makePost("c/1", { parent: "a/1" }),
+  ];
+  screen = await openScreen(postThreadView, {
+    params: { handleOrDid: post.author.did, rkey: "1" },
+    api: {
+      getPostThread: async () => ({
+        post,
+        replies: [broken, good].map((reply) => ({ post: reply, replies: [] })),
+      }),
+      getPostThreadOther: async () => [],
+      getPosts: async () => [],
+    },
+  });
+  const { root } = screen;
+  await vi.waitFor(() => expect(root.textContent).toContain("c/1"));
+  expect(root.textContent).not.toContain("b/1");
+});

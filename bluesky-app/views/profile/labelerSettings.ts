@@ -1,0 +1,73 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { getDefaultLabelSetting, getLabelNameAndDescription, isBadgeLabel } from "../../core/dataHelpers.ts";
+import { classnames } from "../../core/utils.ts";
+import type { LabelDefinition, LabelerView } from "../../core/wire.ts";
+
+export type LabelVisibility = "ignore" | "warn" | "hide";
+
+interface LabelSetting {
+  label: string;
+  visibility: string;
+}
+export interface LabelerSettingsOptions {
+  labelerInfo: Pick<LabelerView, "policies"> | null | undefined;
+  isSubscribed: boolean;
+  /** Absent while the account's preferences load. */
+  labelerSettings: readonly LabelSetting[] | null | undefined;
+  onClick?: (label: string, visibility: LabelVisibility) => unknown;
+}
+
+function getChoices(definition: LabelDefinition): [value: LabelVisibility, label: string][] {
+  const hasNoWarning = definition.blurs === "none" && definition.severity === "none";
+  const isInforming = isBadgeLabel(definition) && definition.severity === "inform";
+  return [
+    ["ignore", "Off"],
+    ...(hasNoWarning ? [] : [["warn", isInforming ? "Show badge" : "Warn"] as ["warn", string]]),
+    ["hide", "Hide"],
+  ];
+}
+
+function rowTemplate(
+  definition: LabelDefinition,
+  { isSubscribed, labelerSettings, onClick }: LabelerSettingsOptions,
+): TemplateResult {
+  const { identifier } = definition;
+  const { name, description } = getLabelNameAndDescription(definition, "en");
+  const current =
+    labelerSettings &&
+    (labelerSettings.find(({ label }) => label === identifier)?.visibility ??
+      getDefaultLabelSetting(definition));
+  const choices = getChoices(definition).map(([value, label]) => {
+    const isActive = value === current;
+    return html`<button
+      type="button"
+      class=${classnames("label-setting-choice", { active: isActive })}
+      aria-pressed=${String(isActive)}
+      ?disabled=${!labelerSettings}
+      @click=${() => (isActive ? undefined : onClick?.(identifier, value))}
+    >${label}</button>`;
+  });
+  return html`<div class="label-setting">
+    <h3 dir="auto">${name}</h3>
+    ${description ? html`<p dir="auto">${description}</p>` : nothing}
+    ${isSubscribed ? html`<div class="label-setting-choices" role="group" aria-label=${name}>${choices}</div>` : nothing}
+  </div>`;
+}
+
+/** Every label of a labeler that the user may set, and what the client does with it. */
+export function labelerSettingsTemplate(options: LabelerSettingsOptions): TemplateResult {
+  const definitions = (options.labelerInfo?.policies?.labelValueDefinitions ?? []).filter(
+    ({ identifier }) => !identifier.startsWith("!"),
+  );
+  if (definitions.length === 0) {
+    return html`<div class="labeler-settings">
+      <p class="labeler-settings-header">This labeler has no configurable labels.</p>
+    </div>`;
+  }
+  return html`<div class="labeler-settings">
+    <p class="labeler-settings-header">
+      Labels are annotations on users and content. They can be used to hide, warn, and categorize the network.
+    </p>
+    ${definitions.map((definition) => rowTemplate(definition, options))}
+  </div>`;
+}
