@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join, posix, resolve } from "node:path";
@@ -71,6 +70,7 @@ const ADD_STYLES =
   'import { addLaterStyles } from "./core/utils/loading/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';
 
 const FIRST_SCREEN = "views/home/home.view.ts";
+const PUSH_WORKER = "notifications/push/pushWorker.ts";
 
 /** A browser fetches one file far sooner than the hundreds of modules in it. */
 function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles {
@@ -115,7 +115,6 @@ async function writeInlineScript(contents: string): Promise<string> {
 }
 
 async function writePluginSdk(files: SiteFiles): Promise<string> {
-  if (!existsSync(join(folder, "plugin-sdk/index.ts"))) return "";
   const code = await bundle({
     entryPoints: ["plugin-sdk/index.ts"],
     globalName: "TavrelPlugin",
@@ -128,7 +127,7 @@ async function writePluginSdk(files: SiteFiles): Promise<string> {
 
 async function joinStyles(parts: readonly string[]): Promise<string> {
   const sources = await Promise.all(
-    parts.map((part) => readFile(join(folder, `styles/${part}.css`), "utf8").catch(() => "")),
+    parts.map((part) => readFile(join(folder, `styles/${part}.css`), "utf8")),
   );
   return (await transform(sources.join("\n"), { loader: "css", minify: true, target: "es2023" })).code.trim();
 }
@@ -203,10 +202,6 @@ function writeImportMap(files: SiteFiles, shells: Iterable<string>, addresses: M
   return `<script type="importmap">${toScriptJson({ imports: Object.fromEntries(entries.sort()) })}</script>`;
 }
 
-async function copyFile(files: SiteFiles, address: string, path: string): Promise<void> {
-  if (existsSync(path)) files.set(address, await readFile(path));
-}
-
 /** Builds the deployable site of the Bluesky client. */
 export async function buildSite({
   settings: given,
@@ -224,6 +219,8 @@ export async function buildSite({
     [...shells.values()].flatMap((shell) => shell.match(/(?<="\/js\/)[^"]+(?=")/g) ?? []),
   );
   const graph = await readModuleGraph(folder, [...entries]);
+  // Without it in the graph the first posts would come from a bundle of their own, and later.
+  if (!graph.imports.has(FIRST_SCREEN)) throw new Error(`${FIRST_SCREEN} is no module of the client`);
   const replacements = new Map(
     given ? [["settings.ts", `export const settings = ${JSON.stringify(settings)};`]] : [],
   );
@@ -299,14 +296,12 @@ export async function buildSite({
     files.set(`/${name}.html`, Buffer.from(page));
   }
 
-  if (existsSync(join(folder, "notifications/push/pushWorker.ts"))) {
-    files.set("/sw.js", Buffer.from(await bundle({ entryPoints: ["notifications/push/pushWorker.ts"] })));
-  }
-  await copyFile(files, "/plugin-sandbox.html", join(folder, "plugin-sandbox.html"));
+  files.set("/sw.js", Buffer.from(await bundle({ entryPoints: [PUSH_WORKER] })));
+  files.set("/plugin-sandbox.html", await readFile(join(folder, "plugin-sandbox.html")));
   const emojiData = createRequire(join(folder, "package.json")).resolve(
     "emoji-picker-element-data/en/emojibase/data.json",
   );
-  await copyFile(files, "/emoji-data/en.json", emojiData);
+  files.set("/emoji-data/en.json", await readFile(emojiData));
   files.set("/version.json", Buffer.from(JSON.stringify({ version })));
   files.set(
     "/oauth-client-metadata.json",
