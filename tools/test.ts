@@ -47,7 +47,7 @@ const PARTS: Part[] = [
   check("types", "tsc", "-p", "."),
   ...clients.map(({ name, title }) => check(`types of ${title}`, "tsc", "-p", `${name}-app`)),
   check("types of Mirelo's worker", "tsc", "-p", "mastodon-app/worker"),
-  check("lint", "biome", "check", "--diagnostic-level=error", "."),
+  check("lint", "biome", "check", "--error-on-warnings", "."),
   check("imports between layers", "tsx", "tools/checkImports.ts"),
 ];
 

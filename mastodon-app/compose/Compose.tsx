@@ -224,7 +224,6 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
 
   if (isGivenUp) return <Loader aria-label={t("Loading…")} />;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are a shortcut to the button that sends
     <section
       ref={section}
       class={`composer ${standalone ? "standalone" : ""}`}

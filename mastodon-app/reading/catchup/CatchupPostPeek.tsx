@@ -37,7 +37,6 @@ function readContent(html: string, emojis: readonly EmojiPicture[]): string {
 
 function Content({ html, emojis }: { html: string; emojis: readonly EmojiPicture[] }) {
   const content = useMemo(() => readContent(html, emojis), [html]);
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned just before
   return <span class="post-peek-html" dangerouslySetInnerHTML={{ __html: content }} />;
 }
 

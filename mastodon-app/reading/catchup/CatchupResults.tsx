@@ -333,10 +333,7 @@ function DensityBar({ posts, categories, view }: DensityBarProps) {
     <div class="density-bar" aria-hidden="true" style={{ "--most": most }}>
       {columns.map((column, index) => {
         const chosen = column.filter(isChosen).length;
-        return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a place in time
-          <span key={index} style={{ "--posts": column.length, "--chosen": chosen }} />
-        );
+        return <span key={index} style={{ "--posts": column.length, "--chosen": chosen }} />;
       })}
     </div>
   );

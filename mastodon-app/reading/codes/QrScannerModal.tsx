@@ -85,7 +85,6 @@ export function QrScannerModal({ onClose, checkValidity, actionableText }: QrSca
         </p>
       ) : (
         <div ref={container} class={`scanner-video${landscape ? " landscape" : ""}`}>
-          {/* biome-ignore lint/a11y/useMediaCaption: what the camera sees */}
           <video
             ref={video}
             muted

@@ -150,7 +150,6 @@ export function MediaModal({
           const own = count === 1 ? colors[page] : undefined;
           return (
             // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
-            // biome-ignore lint/a11y/noNoninteractiveElementInteractions: as above
             <li
               key={media.id}
               style={

@@ -25,7 +25,6 @@ function AnnouncementBlock({ announcement }: { announcement: Announcement }) {
         class="notification-content"
         dir="auto"
         onClick={handleContentLinks({ mentions, instance })}
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by enhanceContent
         dangerouslySetInnerHTML={{ __html: enhanceContent(content, { emojis }) }}
       />
       <p class="insignificant">

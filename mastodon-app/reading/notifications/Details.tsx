@@ -16,7 +16,6 @@ export const ServerHTML = ({ html, instance }: { html: string; instance: string 
     class="notification-content"
     dir="auto"
     onClick={handleContentLinks({ instance })}
-    // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by enhanceContent
     dangerouslySetInnerHTML={{ __html: enhanceContent(html) }}
   />
 );

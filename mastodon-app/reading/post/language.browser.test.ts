@@ -35,7 +35,7 @@ it.each([
 });
 
 it("guesses nothing from long texts, and reads no names, tags, code or addresses", async () => {
-  expect(await detectLang("a ".repeat(251) + "b")).toBeNull();
+  expect(await detectLang(`${"a ".repeat(251)}b`)).toBeNull();
   const html =
     '<p><a class="mention" href="#">@ann</a> <a class="hashtag" href="#">#tea</a> <code>let</code> :teapot: <a href="#">https://a.example</a></p>';
   expect(getDetectionText(html, [{ shortcode: "teapot" }] as never)).toBe("");

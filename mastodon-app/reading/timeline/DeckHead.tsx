@@ -32,7 +32,6 @@ export const DeckHead = ({
   ...props
 }: DeckHeadProps) => (
   // biome-ignore lint/a11y/noStaticElementInteractions: the same is reached by keys
-  // biome-ignore lint/a11y/useKeyWithClickEvents: as above
   <header
     class={`deck-head${props.isLoading ? " loading" : ""}`}
     hidden={props.isHidden}

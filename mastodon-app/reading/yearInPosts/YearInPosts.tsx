@@ -224,7 +224,6 @@ export function YearInPosts() {
     <div ref={root} id="year-in-posts-page" class="deck-container" tabIndex={-1}>
       <div class="timeline-deck deck wide">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has its own way up */}
-        {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
         <header
           class={`deck-head${isBusy ? " loading" : ""}`}
           onClick={({ target }) => {

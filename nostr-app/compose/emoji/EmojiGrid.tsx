@@ -72,7 +72,6 @@ export function EmojiGrid({ sections, skinTone, onPick, emptyText }: EmojiGridPr
     return <p className="emoji-grid-empty">{emptyText ?? t("No emojis found")}</p>;
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons within
     <div ref={allowOwnScrolling} className="emoji-grid" {...keys}>
       {sections.map((section, index) => (
         <EmojiGridSection

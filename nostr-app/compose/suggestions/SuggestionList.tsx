@@ -50,7 +50,6 @@ export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
 
   if (items.length === 0) return null;
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the text, also after a press
     <div
       ref={allowOwnScrolling}
       id={id}

@@ -90,14 +90,12 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
     if (!url) return <FileBox isSquare={kind === "image"} isOwn={isOwn} hasFailed={state === "failed"} />;
     if (kind === "image") return <ImageGallery images={[{ url }]} mustLoad />;
     if (kind === "video") {
-      // biome-ignore lint/a11y/useMediaCaption: nobody has written any
       return (
         <video className="file-video" src={url} controls playsInline preload="metadata" {...playerEvents} />
       );
     }
     return (
       <div className="file-audio" data-own={isOwn || undefined}>
-        {/* biome-ignore lint/a11y/useMediaCaption: as above */}
         <audio src={url} controls preload="metadata" {...playerEvents} />
       </div>
     );

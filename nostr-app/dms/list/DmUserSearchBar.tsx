@@ -130,7 +130,6 @@ function SearchResults({ query, onClose }: { query: string; onClose: () => void 
     push(toDm(pubkey));
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the field keeps the focus
     <ul className="dm-search-results" onMouseDown={(event) => event.preventDefault()}>
       {pubkeys.map((pubkey) => (
         <SearchResult key={pubkey} pubkey={pubkey} onChoose={handleChoice} />

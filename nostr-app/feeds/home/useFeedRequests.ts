@@ -21,7 +21,6 @@ export function useFeedRequests<T>({ owner, version, load, first }: FeedRequests
   const known = useRef(found && { owner, version });
   const loadLatest = useEffectEvent(load);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each version is looked for anew
   useEffect(() => {
     if (owner === null) return;
     if (known.current?.owner === owner && known.current.version === version) return;

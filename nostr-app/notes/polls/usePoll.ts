@@ -58,7 +58,6 @@ function useAutomaticLoad(
 ): void {
   const getLoad = useLatest(load);
   const [attempt, setAttempt] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt looks anew whether it is in view
   useEffect(() => {
     const element = box.current;
     if (!element || !isWanted) return;

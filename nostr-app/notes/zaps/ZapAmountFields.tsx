@@ -27,7 +27,6 @@ export function ZapAmountFields({ sats, onChange, recipient, presets }: ZapAmoun
   }
   return (
     <>
-      {/* biome-ignore lint/a11y/noLabelWithoutControl: the field inside is one */}
       <label className="zap-amount">
         <input inputMode="numeric" value={sats} onChange={handleAmount} onFocus={handleFocus} />
         {t("Sats")}

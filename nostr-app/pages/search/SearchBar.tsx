@@ -105,7 +105,6 @@ export function SearchBar({ ref, input, setInput, onSearch, onSaveHistory }: Sea
       {isShown && (
         <>
           <OutsideLayer onClose={close} />
-          {/* biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the text */}
           <div
             id={listId}
             className="search-suggestions"

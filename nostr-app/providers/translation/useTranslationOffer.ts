@@ -17,7 +17,8 @@ async function load(): Promise<void> {
 }
 
 function loadDetector(): void {
-  loading ??= load().catch(() => {
+  if (loading) return;
+  loading = load().catch(() => {
     // The next text that is drawn tries again.
     loading = undefined;
   });

@@ -3,7 +3,7 @@ import { detectLanguage } from "./detectLanguage.ts";
 
 test.each([
   [undefined, null],
-  ["https://one.example/en wss://two.example #english 🙂 nostr:npub1" + "q".repeat(58), null],
+  [`https://one.example/en wss://two.example #english 🙂 nostr:npub1${"q".repeat(58)}`, null],
   ["someone@mail.example", null],
   ["Hi https://one.example/a-rather-long-english-address #weather", "und"],
   ["The lamp at the end of the pier burns again, and everybody came to look at it.", "en"],

@@ -56,7 +56,6 @@ function RecordTable({
       </thead>
       <tbody>
         {rows.map((row, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change
           <tr key={index}>
             {keys.map((key) => {
               const value = row[key];

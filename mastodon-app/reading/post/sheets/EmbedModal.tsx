@@ -112,12 +112,7 @@ export function EmbedModal({ post, instance, onClose }: EmbedModalProps) {
         </ul>
       </small>
       <h3>{t("Preview")}</h3>
-      <output
-        class="embed-preview"
-        dir="auto"
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: made of cleaned content and our own elements
-        dangerouslySetInnerHTML={{ __html: html }}
-      />
+      <output class="embed-preview" dir="auto" dangerouslySetInnerHTML={{ __html: html }} />
       <p>
         <small>{t("Note: This preview is lightly styled.")}</small>
       </p>
