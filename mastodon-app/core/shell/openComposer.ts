@@ -4,18 +4,13 @@ import type { ComposeRequest } from "../state/sheetRequests.ts";
 import { states } from "../state/states.ts";
 import { attempt } from "../util/attempt.ts";
 import { toPlain } from "../util/toPlain.ts";
+import { preloadCompose } from "./LazyCompose.tsx";
 
 const TOAST_MS = 5000;
 
-/** Starts loading what an open composer will need; the main module says what. */
-let prepare: () => void = () => {};
-
-export function provideComposePreparation(given: () => void): void {
-  prepare = given;
-}
-
+/** Starts loading what an open composer will need. */
 export function prepareComposeOpen(): void {
-  prepare();
+  preloadCompose();
 }
 
 /** Opens the composer in the page. While one is open, or waits minimised, it says so and leaves that one alone. */

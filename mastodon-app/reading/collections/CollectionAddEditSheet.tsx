@@ -7,8 +7,7 @@ import { LANGUAGES } from "../../core/i18n/languages.ts";
 import { t } from "../../core/i18n/t.ts";
 import "../../core/kit/graphemeInput.ts";
 import "../../core/kit/graphemeInput.css";
-import { Loader } from "../../core/kit/Loader.tsx";
-import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
+import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
@@ -116,11 +115,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
   return (
     <Sheet
       id="collection-add-edit-container"
-      title={
-        <>
-          {collection ? t("Edit collection") : t("New collection")} {isLoading && <Loader abrupt />}
-        </>
-      }
+      title={collection ? t("Edit collection") : t("New collection")}
       onClose={() => onClose()}
       isSaving={isLoading}
     >
@@ -187,23 +182,11 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
             <option value="unlisted">{t("Unlisted")}</option>
           </select>
         </div>
-        <footer>
-          <button type="submit" class="btn primary" disabled={isLoading}>
-            {collection ? t("Save") : t("Create")}
-          </button>
-          {collection && (
-            <MenuConfirm
-              align="end"
-              menuItemClassName="danger"
-              confirmLabel={t("Delete this collection?")}
-              onClick={() => void handleDelete()}
-            >
-              <button type="button" class="btn plain danger" disabled={isLoading}>
-                {t("Delete…")}
-              </button>
-            </MenuConfirm>
-          )}
-        </footer>
+        <EditFooter
+          isLoading={isLoading}
+          question={t("Delete this collection?")}
+          onDelete={collection && (() => void handleDelete())}
+        />
       </form>
     </Sheet>
   );

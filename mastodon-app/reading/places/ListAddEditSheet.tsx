@@ -6,8 +6,7 @@ import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
 import { t } from "../../core/i18n/t.ts";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
-import { Loader } from "../../core/kit/Loader.tsx";
-import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
+import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import {
   addListToCache,
@@ -150,23 +149,11 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
             </span>
           </label>
         )}
-        <footer>
-          <button type="submit" class="btn primary" disabled={isLoading}>
-            {list ? t("Save") : t("Create")} {isLoading && <Loader abrupt />}
-          </button>
-          {list && (
-            <MenuConfirm
-              align="end"
-              menuItemClassName="danger"
-              confirmLabel={t("Delete this list?")}
-              onClick={() => void handleDelete()}
-            >
-              <button type="button" class="btn plain danger" disabled={isLoading}>
-                {t("Delete…")}
-              </button>
-            </MenuConfirm>
-          )}
-        </footer>
+        <EditFooter
+          isLoading={isLoading}
+          question={t("Delete this list?")}
+          onDelete={list && (() => void handleDelete())}
+        />
       </form>
     </Sheet>
   );

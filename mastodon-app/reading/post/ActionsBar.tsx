@@ -2,17 +2,13 @@ import { t } from "../../core/i18n/t.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { type ActedPost, createPostActions } from "./postActions.ts";
 import { MANY_PARTICIPANTS } from "./postFacts.ts";
+import { usePostMenu } from "./postMenuState.ts";
 import { StatusButton } from "./StatusButton.tsx";
 
-export interface ActionsBarProps extends ActedPost {
-  /** Whether the post's menu is */
-  isOpen: boolean;
-  onMore: (button: HTMLElement) => void;
-}
-
 /** What is done most with a post, beside it */
-export function ActionsBar(props: ActionsBarProps) {
-  const { post, facts, isOpen, onMore } = props;
+export function ActionsBar(props: ActedPost) {
+  const { post, facts } = props;
+  const { isOpen, openUnder } = usePostMenu();
   const actions = createPostActions(props);
   return (
     <div class={`actions-bar${isOpen ? " open" : ""}`}>
@@ -42,7 +38,7 @@ export function ActionsBar(props: ActionsBarProps) {
         icon="more"
         title={t("More")}
         alt={t("More")}
-        onClick={({ currentTarget }) => onMore(currentTarget as HTMLElement)}
+        onClick={({ currentTarget }) => openUnder(currentTarget as HTMLElement)}
       />
     </div>
   );

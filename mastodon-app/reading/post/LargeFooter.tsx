@@ -11,6 +11,7 @@ import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { BoostMenu } from "./BoostMenu.tsx";
 import { type ActedPost, createPostActions } from "./postActions.ts";
 import { MANY_PARTICIPANTS, type QuoteOffer } from "./postFacts.ts";
+import { usePostMenu } from "./postMenuState.ts";
 import { ReplyChoices } from "./ReplyChoices.tsx";
 import { StatusButton } from "./StatusButton.tsx";
 
@@ -26,11 +27,10 @@ interface Reaction {
 
 export interface LargeFooterProps extends ActedPost {
   quoteOffer?: QuoteOffer;
-  showHistory: () => void;
-  onMore: (button: HTMLElement) => void;
 }
 
-function DateLine({ post, showHistory }: Pick<LargeFooterProps, "post" | "showHistory">) {
+function DateLine({ post }: Pick<LargeFooterProps, "post">) {
+  const { showHistory } = usePostMenu();
   const { _deleted, visibility, createdAt, editedAt, url } = post;
   if (_deleted) return <div class="extra-meta">{t("Deleted")}</div>;
   const date = new Date(createdAt);
@@ -68,7 +68,8 @@ function DateLine({ post, showHistory }: Pick<LargeFooterProps, "post" | "showHi
 
 /** Date, reactions and actions under a post that is read by itself. */
 export function LargeFooter(props: LargeFooterProps) {
-  const { post, facts, quoteOffer, showHistory, onMore } = props;
+  const { post, facts, quoteOffer } = props;
+  const { openUnder } = usePostMenu();
   const actions = createPostActions(props);
   const { reblogged, favourited, bookmarked, _deleted, emojis } = post;
   const { emojiReactions = [], quotesCount = 0 } = post as {
@@ -89,7 +90,7 @@ export function LargeFooter(props: LargeFooterProps) {
   );
   return (
     <>
-      <DateLine post={post} showHistory={showHistory} />
+      <DateLine post={post} />
       {emojiReactions.length > 0 && (
         <div class="emoji-reactions">
           {emojiReactions.map(({ name, count, me, url, staticUrl }) => (
@@ -148,7 +149,7 @@ export function LargeFooter(props: LargeFooterProps) {
           icon="more"
           title={t("More")}
           alt={t("More")}
-          onClick={({ currentTarget }) => onMore(currentTarget as HTMLElement)}
+          onClick={({ currentTarget }) => openUnder(currentTarget as HTMLElement)}
         />
       </div>
     </>

@@ -4,6 +4,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { VISIBILITY_ICONS, VISIBILITY_LABELS } from "../../core/kit/visibility.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
+import { usePostMenu } from "./postMenuState.ts";
 import type { StatusViewProps } from "./StatusView.tsx";
 import { statusRoute } from "./statusRoute.ts";
 
@@ -11,9 +12,6 @@ interface PostTimeProps extends StatusViewProps {
   post: StoredStatus;
   instance: string;
   showsReplies: boolean;
-  isOpen: boolean;
-  /** Opens the post's menu under the link. */
-  onOpen: (link: HTMLElement) => void;
 }
 
 function TimeIcon({ post, size, showsReplies, withinContext }: PostTimeProps) {
@@ -30,7 +28,8 @@ function TimeIcon({ post, size, showsReplies, withinContext }: PostTimeProps) {
 
 /** When a post was written; a press opens its menu, with a modifier its page. */
 export function PostTime(props: PostTimeProps) {
-  const { post, instance, previewMode, readOnly, quoted, isOpen, onOpen, onStatusLinkClick } = props;
+  const { post, instance, previewMode, readOnly, quoted, onStatusLinkClick } = props;
+  const { isUnderButton, openUnder } = usePostMenu();
   if (post._deleted) return <span class="status-deleted-tag">{t("Deleted")}</span>;
   const content = (
     <>
@@ -41,14 +40,14 @@ export function PostTime(props: PostTimeProps) {
   return (
     <Link
       to={statusRoute(post.id, instance)}
-      class={`time${isOpen ? " is-open" : ""}`}
+      class={`time${isUnderButton ? " is-open" : ""}`}
       onClick={(event) => {
         const { metaKey, ctrlKey, shiftKey, altKey, button, currentTarget } = event;
         if (metaKey || ctrlKey || shiftKey || altKey || button === 1) return;
         event.preventDefault();
         event.stopPropagation();
         onStatusLinkClick?.(event, post);
-        if (currentTarget instanceof HTMLElement) onOpen(currentTarget);
+        if (currentTarget instanceof HTMLElement) openUnder(currentTarget);
       }}
     >
       {content} <Icon icon="more" size="s" alt={t("More")} />

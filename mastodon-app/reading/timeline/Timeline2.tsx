@@ -11,23 +11,22 @@ import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { isFromBarred } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { noteFirstPosts } from "../../core/util/firstPosts.ts";
-import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey, leaveOutPosts } from "./grouping.ts";
 import { ItemNavigation } from "./lateParts.ts";
+import { SkeletonRows } from "./SkeletonRows.tsx";
 import { findAnchor, restoreAnchor, useHeldPlace } from "./scrollAnchor.ts";
 import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
+import { useNews } from "./useNews.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
-import { useSentPosts } from "./useSentPosts.ts";
+import { useScrollRest } from "./useScrollRest.ts";
 import { useUnbarredEntries } from "./useUnbarredEntries.ts";
 import "./Timeline.css";
 import "./Timeline2.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
-const CHECK_INTERVAL_MS = 15_000;
-const AWAY_MS = 3000;
 const REST_MS = 500;
 const SETTLING_MS = 3000;
 const SIGNS_OF_LIFE = ["wheel", "touchstart", "pointerdown", "keydown"];
@@ -86,13 +85,12 @@ export function Timeline2(props: Timeline2Props) {
       ),
   );
   const state = useSyncExternalStore(timeline.subscribe, timeline.getState);
-  const { entries: loaded, phase, mode, showNewer, showOlder, minID } = state;
+  const { entries: loaded, phase, mode, showNewer, showOlder } = state;
   const entries = useUnbarredEntries(loaded);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const anchor = useRef(kept?.scrollAnchor);
   const drawnEntries = useRef(loaded);
   const updatedAt = useRef(kept?.updatedAt ?? Date.now());
-  const hiddenAt = useRef(0);
 
   function load(mode: WindowMode) {
     if (mode === "start") container.current?.scrollTo({ top: 0, behavior: "instant" });
@@ -115,21 +113,24 @@ export function Timeline2(props: Timeline2Props) {
     if (isLoaded) noteFirstPosts();
   }, [isLoaded]);
 
-  async function lookForNewer() {
+  /** Resolves to whether there are newer posts. */
+  async function lookForNewer(): Promise<boolean> {
     const { entries, phase, minID: newest } = timeline.getState();
     const isEmpty = leaveOutPosts(entries, isFromBarred).length === 0;
-    if ((isEmpty && phase !== "default") || !checkForUpdates) return;
+    if ((isEmpty && phase !== "default") || !checkForUpdates) return false;
     const minID = isEmpty ? undefined : newest;
     const isThere = await checkForUpdates({ minID }).catch(() => undefined);
     // Without an answer the way up stays open where it was.
-    if (isThere === undefined || timeline.getState().minID !== newest) return;
+    if (isThere === undefined || timeline.getState().minID !== newest) return timeline.getState().showNewer;
     if (isThere && isEmpty) load("start");
     else timeline.showNewer(isThere);
+    return isThere;
   }
 
-  useSentPosts(async () => {
-    await lookForNewer();
-    return timeline.getState().showNewer;
+  useNews({
+    look: lookForNewer,
+    isPaused: showNewer || !checkForUpdates,
+    intervalMs: props.checkForUpdatesInterval,
   });
 
   const keep = () => {
@@ -175,37 +176,12 @@ export function Timeline2(props: Timeline2Props) {
   useHeldPlace(container);
 
   // The place is written once the reader has come to rest.
-  useEffect(() => {
-    const element = container.current;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const rest = () => {
-      clearTimeout(timer);
-      timer = setTimeout(keep, REST_MS);
-    };
-    element?.addEventListener("scroll", rest, { passive: true });
-    return () => {
-      clearTimeout(timer);
-      element?.removeEventListener("scroll", rest);
-    };
-  }, []);
+  useScrollRest(container, keep, REST_MS);
 
   usePageVisibility((isVisible) => {
-    if (!isVisible) {
-      hiddenAt.current = Date.now();
-      keep();
-      return;
-    }
-    if (Date.now() - hiddenAt.current > AWAY_MS) void lookForNewer();
-    if (kept && isStale(kept)) void verifyPosts(timeline.getState().entries, instance);
+    if (!isVisible) keep();
+    else if (kept && isStale(kept)) void verifyPosts(timeline.getState().entries, instance);
   });
-
-  useEffect(() => {
-    if (showNewer || !checkForUpdates) return;
-    const timer = setInterval(() => {
-      if (document.visibilityState === "visible") void lookForNewer();
-    }, props.checkForUpdatesInterval ?? CHECK_INTERVAL_MS);
-    return () => clearInterval(timer);
-  }, [showNewer, minID]);
 
   useScrollDirection(container, ({ scrollDirection, nearReachStart }) =>
     setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart),
@@ -278,11 +254,7 @@ export function Timeline2(props: Timeline2Props) {
           ) : (
             failure || (
               <ul class="timeline">
-                {Array.from({ length: 5 }, (_, index) => (
-                  <li key={`skeleton ${index}`} class="timeline-row">
-                    <StatusView skeleton />
-                  </li>
-                ))}
+                <SkeletonRows count={5} />
               </ul>
             )
           )}

@@ -1,9 +1,9 @@
 import type { RefObject } from "preact";
-import { useEffect } from "preact/hooks";
+import { useEffect, useRef } from "preact/hooks";
 import type { ScrollAnchor } from "./storedWindow.ts";
+import { useScrollRest } from "./useScrollRest.ts";
 
 const EDGE_PX = 10;
-const SCROLL_PAUSE_MS = 100;
 /** The posts of the list itself: those that they answer to or quote come later, and so can't hold the place. */
 const ENTRY_POSTS = "[data-state-post-id]:not(.compact-reply, .status-card, .status-card *)";
 
@@ -29,31 +29,22 @@ export function restoreAnchor(container: HTMLElement, { itemId, offset }: Scroll
 
 /** Keeps the reader at the same post when the column gets another width. Not all browsers do so when a phone is turned. */
 export function useHeldPlace(column: RefObject<HTMLElement>): void {
+  const anchor = useRef<ScrollAnchor>();
+  useScrollRest(column, (element) => {
+    anchor.current = element.scrollTop > 0 ? findAnchor(element) : undefined;
+  });
   useEffect(() => {
     const element = column.current;
     if (!element) return;
     let width = element.clientWidth;
-    let anchor: ScrollAnchor | undefined;
-    let pause: ReturnType<typeof setTimeout> | undefined;
-    const note = () => {
-      clearTimeout(pause);
-      pause = setTimeout(() => {
-        anchor = element.scrollTop > 0 ? findAnchor(element) : undefined;
-      }, SCROLL_PAUSE_MS);
-    };
     const observer = new ResizeObserver(() => {
       const { clientWidth } = element;
       // A hidden page has no sizes.
       if (clientWidth === 0 || clientWidth === width) return;
       width = clientWidth;
-      if (anchor) restoreAnchor(element, anchor);
+      if (anchor.current) restoreAnchor(element, anchor.current);
     });
     observer.observe(element);
-    element.addEventListener("scroll", note, { passive: true });
-    return () => {
-      observer.disconnect();
-      clearTimeout(pause);
-      element.removeEventListener("scroll", note);
-    };
+    return () => observer.disconnect();
   }, []);
 }

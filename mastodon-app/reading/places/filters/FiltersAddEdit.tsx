@@ -6,9 +6,8 @@ import { removeOnce } from "../../../core/api/removeOnce.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { type Message, msg, t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
-import { Loader } from "../../../core/kit/Loader.tsx";
-import { MenuConfirm } from "../../../core/kit/menus/MenuConfirm.tsx";
 import { formatUnit } from "../../../core/kit/numbers.ts";
+import { EditFooter } from "../../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
 import { ExpiryText } from "./ExpiryText.tsx";
 import { createFilterRequest, type Filter, type KeywordRow } from "./filterRequest.ts";
@@ -270,23 +269,11 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
             </label>
           ))}
         </fieldset>
-        <footer>
-          <button type="submit" class="btn primary" disabled={isLoading}>
-            {filter ? t("Save") : t("Create")} {isLoading && <Loader abrupt />}
-          </button>
-          {filter && (
-            <MenuConfirm
-              align="end"
-              menuItemClassName="danger"
-              confirmLabel={t("Delete this filter?")}
-              onClick={() => void handleDelete()}
-            >
-              <button type="button" class="btn plain danger" disabled={isLoading}>
-                {t("Delete…")}
-              </button>
-            </MenuConfirm>
-          )}
-        </footer>
+        <EditFooter
+          isLoading={isLoading}
+          question={t("Delete this filter?")}
+          onDelete={filter && (() => void handleDelete())}
+        />
       </form>
     </Sheet>
   );

@@ -2,11 +2,10 @@ import { useEffect, useRef } from "preact/hooks";
 import { safeHref } from "../../../core/content/safeHref.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { t } from "../../../core/i18n/t.ts";
-import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { NameText } from "../../../core/kit/people/NameText.tsx";
-import { getDomain } from "../../../core/util/domain.ts";
 import { getAccentColors } from "./getAccentColor.ts";
+import { LinkPreview } from "./LinkPreview.tsx";
 import type { TrendLink } from "./trends.ts";
 
 const LONG_TITLE = 30;
@@ -48,11 +47,9 @@ export interface NewsCardProps {
 /** A page of the web that many people share now. */
 export function NewsCard({ link, instance, selectedLink, onMentions }: NewsCardProps) {
   const ref = useRef<HTMLLIElement>(null);
-  const { url, title, description, image, imageDescription, width, height, language, publishedAt } = link;
-  const isSelected = selectedLink === url;
+  const isSelected = selectedLink === link.url;
   const hasByline = Boolean(link.authorName || link.authors?.[0]?.account?.id);
-  const hasRoom = !hasByline || (title?.length ?? 0) < LONG_TITLE;
-  const lang = language || undefined;
+  const hasRoom = !hasByline || (link.title?.length ?? 0) < LONG_TITLE;
 
   useEffect(() => {
     if (isSelected) ref.current?.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
@@ -64,43 +61,7 @@ export function NewsCard({ link, instance, selectedLink, onMentions }: NewsCardP
       class={`news-card${selectedLink ? (isSelected ? " active" : " inactive") : ""}`}
       style={getAccentColors(link.blurhash)}
     >
-      <a href={safeHref(url)} target="_blank" rel="noopener noreferrer">
-        {image && (
-          <img
-            src={image}
-            alt={imageDescription ?? ""}
-            width={width ?? undefined}
-            height={height ?? undefined}
-            loading="lazy"
-          />
-        )}
-        <span class="news-text">
-          <small class="insignificant">
-            {getDomain(url)}
-            {publishedAt && (
-              <>
-                {" · "}
-                <RelativeTime datetime={publishedAt} format="micro" />
-              </>
-            )}
-          </small>
-          {title && (
-            <b class="news-title" lang={lang} dir="auto" title={title}>
-              {title}
-            </b>
-          )}
-          {description && (
-            <span
-              class={`news-description${hasRoom ? " more-lines" : ""}`}
-              lang={lang}
-              dir="auto"
-              title={description}
-            >
-              {description}
-            </span>
-          )}
-        </span>
-      </a>
+      <LinkPreview link={link} hasRoom={hasRoom} />
       <Byline link={link} instance={instance} />
       {onMentions && (
         <button type="button" class="btn plain small" disabled={isSelected} onClick={onMentions}>

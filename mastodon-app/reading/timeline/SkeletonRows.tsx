@@ -1,0 +1,12 @@
+import { StatusView } from "../post/StatusView.tsx";
+
+/** Stand where posts will. */
+export const SkeletonRows = ({ count }: { count: number }) => (
+  <>
+    {Array.from({ length: count }, (_, index) => (
+      <li key={`skeleton ${index}`} class="timeline-row">
+        <StatusView skeleton />
+      </li>
+    ))}
+  </>
+);
