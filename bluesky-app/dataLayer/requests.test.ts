@@ -105,6 +105,7 @@ describe("feeds", () => {
 
   it("builds the pinned items from what loads, in the saved order", async () => {
     const list = { uri: "at://a/app.bsky.graph.list/1", name: "Friends" };
+    const cats = { uri: "at://a.test/app.bsky.feed.generator/cats" };
     const pin = (type: string, value: string) => ({ id: value, type, value, pinned: true });
     const requests = setUpRequests({
       preferences: [
@@ -113,13 +114,16 @@ describe("feeds", () => {
           items: [
             pin("list", "at://a/app.bsky.graph.list/gone"),
             pin("timeline", "following"),
-            pin("feed", "at://a/app.bsky.feed.generator/gone"),
+            pin("feed", cats.uri),
+            pin("feed", "at://a.test/app.bsky.feed.generator/gone"),
+            pin("feed", "https://example.com/feed"),
             pin("list", list.uri),
           ],
         },
       ],
       api: {
-        getFeedGenerators: async () => [],
+        getFeedGenerators: async (uris: string[]) =>
+          uris.every((uri) => uri.startsWith("at://")) ? [cats] : refuse(400, "InvalidRequest")(),
         getList: async (uri: string) =>
           uri === list.uri ? { list, items: [] } : refuse(400, "InvalidRequest")(),
       },
@@ -127,6 +131,7 @@ describe("feeds", () => {
     await requests.loadPinnedItems();
     expect(requests.dataStore.$pinnedItems.get()).toEqual([
       { type: "timeline", data: { uri: "following", displayName: "Following" } },
+      { type: "feed", data: cats },
       { type: "list", data: list },
     ]);
   });
@@ -159,7 +164,7 @@ describe("feeds", () => {
 
   it("doesn't bring back a tab that was unpinned while the tabs were loading", async () => {
     const answers = new HeldAnswers<object[]>();
-    const uris = ["at://a/app.bsky.feed.generator/1", "at://a/app.bsky.feed.generator/2"];
+    const uris = ["at://a.test/app.bsky.feed.generator/1", "at://a.test/app.bsky.feed.generator/2"];
     const [unpinned = "", kept = ""] = uris;
     const items = uris.map((value) => ({ id: value, type: "feed", value, pinned: true }));
     const requests = setUpRequests({

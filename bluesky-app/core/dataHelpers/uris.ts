@@ -1,4 +1,5 @@
 import { FOLLOWING_FEED_URI } from "../config.ts";
+import { isValidDid, isValidHandle, isValidRkey } from "../utils.ts";
 import type { PinnedItem } from "../wire.ts";
 
 export interface UriParts {
@@ -18,6 +19,17 @@ export function buildUri({ repo, collection, rkey }: Required<UriParts>): string
 
 export function getRKey(record: { uri: string }): string {
   return record.uri.slice(record.uri.lastIndexOf("/") + 1);
+}
+
+/** Servers refuse a whole request for one address that they can't read. */
+export function isFeedGeneratorUri(uri: string): boolean {
+  const { repo, collection, rkey } = parseUri(uri);
+  return (
+    collection === "app.bsky.feed.generator" &&
+    (isValidDid(repo) || isValidHandle(repo)) &&
+    isValidRkey(rkey) &&
+    uri === buildUri({ repo, collection, rkey })
+  );
 }
 
 export function isListFeed(feedURI: string): boolean {

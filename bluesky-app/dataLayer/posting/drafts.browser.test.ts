@@ -67,9 +67,10 @@ describe("a draft", () => {
     };
     expect(pathsOf([])).toEqual([0, ["image:x", "image:y"]]);
     expect(pathsOf([image("a")])).toEqual([1, ["image:*", "image:x", "image:y"]]);
+    // Other clients put more into a gallery than this one does.
     expect(pathsOf([image("a"), image("b"), image("c")])).toEqual([
       3,
-      ["image:*", "image:*", "image:*", "image:x"],
+      ["image:*", "image:*", "image:*", "image:x", "image:y"],
     ]);
   });
 

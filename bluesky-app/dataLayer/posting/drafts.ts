@@ -1,4 +1,3 @@
-import { MAX_IMAGES } from "../../core/config.ts";
 import type { Draft, DraftPost } from "../../core/wire.ts";
 import type { DraftMediaEntry } from "../mutations/threads.ts";
 import { DraftMediaStore } from "./draftMediaStore.ts";
@@ -59,7 +58,7 @@ function buildImageItems(
       ...(alt ? { alt } : {}),
     };
   });
-  return [...items, ...(unrestoredImages ?? [])].slice(0, Math.max(MAX_IMAGES, items.length));
+  return [...items, ...(unrestoredImages ?? [])];
 }
 
 function buildVideoItem(

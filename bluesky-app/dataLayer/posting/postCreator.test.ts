@@ -17,6 +17,8 @@ interface Write {
 }
 const CID = "bafyreidfayvfuwqa7qlnopdjiqrxzs6blmoeu4rujcjtnci5beludirz2a";
 const blob = { $type: "blob" as const, ref: { $link: CID }, mimeType: "video/mp4", size: 10 };
+/** Fills whatever room it is given. */
+const DETAILED_PHOTO = "data:image/png,detailed";
 const post = (input: Partial<ThreadPostInput> = {}): ThreadPostInput => ({
   postText: "Hello",
   images: [],
@@ -41,7 +43,8 @@ function setUp(onCall: (call: SentCall) => Response | undefined = () => undefine
     const answer = onCall(call);
     if (answer) return answer;
     if (call.nsid === "com.atproto.repo.uploadBlob") {
-      return Response.json({ blob: { ...blob, mimeType: "image/jpeg" } });
+      const { size } = call.body as Blob;
+      return Response.json({ blob: { ...blob, mimeType: "image/jpeg", size } });
     }
     return Response.json({
       posts: call.query.getAll("uris").map((uri) => ({ uri, author: { did: "did:plc:ana" }, record: {} })),
@@ -49,7 +52,10 @@ function setUp(onCall: (call: SentCall) => Response | undefined = () => undefine
   });
   const identityResolver = { resolveHandle } as IdentityResolver;
   const imageCompressor = {
-    compressImage: async () => ({ blob: new Blob(["x"], { type: "image/jpeg" }), width: 4, height: 2 }),
+    compressImage: async (dataUrl: string, maxBytes: number) => {
+      const size = dataUrl === DETAILED_PHOTO ? maxBytes : 1;
+      return { blob: new Blob([new Uint8Array(size)], { type: "image/jpeg" }), width: 4, height: 2 };
+    },
   } as unknown as ConstructorParameters<typeof PostCreator>[2];
   const getWrites = () => {
     const commits = sent.filter(({ nsid }) => nsid === "com.atproto.repo.applyWrites");
@@ -132,6 +138,26 @@ describe("a thread", () => {
     const refused = setUp(() => new Response("{}", { status: 413 }));
     await expect(refused.creator.createThread(thread([post({ images })]))).rejects.toThrow("413");
     expect([...cancelled.getWrites(), ...refused.getWrites()]).toEqual([]);
+  });
+
+  it("has smaller pictures, under the same keys, on a server that takes only those", async () => {
+    const { creator, sent, getWrites } = setUp(({ nsid, body }) => {
+      if (nsid.endsWith("getRecord")) return Response.json({ error: "RecordNotFound" }, { status: 400 });
+      const [, size] =
+        /"image\/jpeg","size":(\d{7,})/.exec(nsid.endsWith("applyWrites") ? String(body) : "") ?? [];
+      if (!size || Number(size) <= 1_000_000) return undefined;
+      const message = `Invalid app.bsky.feed.post record: blob too big (maximum 1000000, got ${size}) at $.writes[0].record.embed.images[0].image`;
+      return Response.json({ error: "InvalidRequest", message }, { status: 400 });
+    });
+    const photos = () => thread([post({ images: [{ dataUrl: DETAILED_PHOTO }, { dataUrl: "data:," }] })]);
+    await creator.createThread(photos());
+    const [refused, written] = getWrites();
+    expect(written?.rkey).toBe(refused?.rkey);
+    await creator.createThread(photos());
+    const sizes = sent
+      .filter(({ nsid }) => nsid.endsWith("uploadBlob"))
+      .map(({ body }) => (body as Blob).size);
+    expect(sizes).toEqual([2_000_000, 1, 1_000_000, 1_000_000, 1]);
   });
 
   it("counts as written though the app view doesn't show it", async () => {

@@ -4,7 +4,7 @@ import type { Draft, DraftPost, Facet, PostView } from "../../core/wire.ts";
 import type { BlobRef, RecordRef } from "../../network/api/records.ts";
 import { type Api, ApiError } from "../../network/api.ts";
 import { computeRecordCid, generateTid, type IdentityResolver } from "../../network/atproto.ts";
-import { ImageCompressor } from "./imageCompressor.ts";
+import { ImageCompressor, MAX_IMAGE_SIZE } from "./imageCompressor.ts";
 
 export interface LinkCard {
   url: string;
@@ -71,8 +71,8 @@ interface Cancelable {
   signal?: AbortSignal | null | undefined;
 }
 
-/** The network's limit for the picture of a link card, half of that for a post's image. */
-const MAX_THUMBNAIL_SIZE = 1_000_000;
+/** The network's limit for the picture of a link card, and that of older servers for a post's image. */
+const SMALL_IMAGE_SIZE = 1_000_000;
 const THUMBNAIL_PATIENCE_MS = 15_000;
 const READ_BACK_ATTEMPTS = 5;
 const READ_BACK_PATIENCE_MS = 10_000;
@@ -126,6 +126,11 @@ async function digestContent(thread: NewThread): Promise<string> {
   return new Uint8Array(digest).join();
 }
 
+/** Servers say so when they are given the file, or not before a post names it. */
+export const isFileTooLarge = (error: unknown): boolean =>
+  error instanceof ApiError &&
+  (error.status === 413 || /\b(blob|file)\b.* too (big|large)/i.test(String(error.data?.message)));
+
 /** Writes whole threads: every post, with its media and its rules, in one commit. */
 export class PostCreator {
   readonly #api: Api;
@@ -133,6 +138,8 @@ export class PostCreator {
   readonly #imageCompressor: ImageCompressor;
   /** Images that the server has, so that the next try need not send them again. */
   readonly #uploads = new WeakMap<object, UploadedImage>();
+  /** What this account's server takes, as far as it has said. */
+  #maxImageSize = MAX_IMAGE_SIZE;
 
   constructor(api: Api, identityResolver: IdentityResolver, imageCompressor = new ImageCompressor()) {
     this.#api = api;
@@ -140,12 +147,23 @@ export class PostCreator {
     this.#imageCompressor = imageCompressor;
   }
 
-  /** An answer can get lost after the thread was written: the next try first looks whether it is there. */
   async createThread(thread: NewThread): Promise<CreatedThread> {
-    const { posts, replyTo, replyRoot, form = { tries: [] }, keepTries, signal } = thread;
+    const { posts, replyTo, replyRoot, form = { tries: [] } } = thread;
     if (!posts?.length) throw new Error("createThread requires at least one post");
     if (replyTo && !replyRoot) throw new Error("replyRoot is required when replyTo is provided");
+    try {
+      return await this.#writeThread({ ...thread, form });
+    } catch (error) {
+      const hasImages = posts.some(({ images }) => images.length > 0);
+      if (!isFileTooLarge(error) || !hasImages || this.#maxImageSize === SMALL_IMAGE_SIZE) throw error;
+      this.#maxImageSize = SMALL_IMAGE_SIZE;
+      return this.#writeThread({ ...thread, form });
+    }
+  }
 
+  /** An answer can get lost after the thread was written: the next try first looks whether it is there. */
+  async #writeThread(thread: NewThread & { form: ThreadForm }): Promise<CreatedThread> {
+    const { posts, form, keepTries, signal } = thread;
     const content = await digestContent(thread);
     const found = await this.#findPresent(form.tries);
     if (found && found.content === content) return this.#finish(thread, found);
@@ -170,12 +188,16 @@ export class PostCreator {
       // Servers also refuse what is there already: an earlier try that they took their time for.
       const isRefused = error instanceof ApiError;
       // And images that no record has named for a while.
-      if (isRefused) for (const image of posts.flatMap(({ images }) => images)) this.#uploads.delete(image);
+      if (isRefused && !isFileTooLarge(error)) this.#forgetUploads(posts);
       const late = isRefused && (await this.#findPresent(form.tries).catch(() => null));
       if (!late) throw error;
-      return this.createThread(thread);
+      return this.#writeThread(thread);
     }
     return this.#finish(thread, written);
+  }
+
+  #forgetUploads(posts: NewThread["posts"]): void {
+    for (const image of posts.flatMap(({ images }) => images)) this.#uploads.delete(image);
   }
 
   async #finish({ form, keepTries }: NewThread, written: WrittenThread): Promise<CreatedThread> {
@@ -284,7 +306,9 @@ export class PostCreator {
     const entries = [];
     for (const image of images) {
       signal?.throwIfAborted();
-      const uploaded = this.#uploads.get(image) ?? (await this.#uploadImage(image.dataUrl, signal));
+      const known = this.#uploads.get(image);
+      const isUsable = known && known.image.size <= this.#maxImageSize;
+      const uploaded = isUsable ? known : await this.#uploadImage(image.dataUrl, signal);
       this.#uploads.set(image, uploaded);
       entries.push({ $type: "app.bsky.embed.images#image" as const, alt: image.alt ?? "", ...uploaded });
     }
@@ -292,7 +316,7 @@ export class PostCreator {
   }
 
   async #uploadImage(dataUrl: string, signal: Cancelable["signal"]): Promise<UploadedImage> {
-    const { blob, width, height } = await this.#imageCompressor.compressImage(dataUrl);
+    const { blob, width, height } = await this.#imageCompressor.compressImage(dataUrl, this.#maxImageSize);
     return { image: await this.#upload(blob, signal), aspectRatio: toAspectRatio({ width, height }) };
   }
 
@@ -324,7 +348,7 @@ export class PostCreator {
     try {
       const download = async () => (await fetch(url, { signal: signal ?? null })).blob();
       const dataUrl = await readFileAsDataUrl(await withTimeout(download, THUMBNAIL_PATIENCE_MS));
-      const { blob } = await this.#imageCompressor.compressImage(dataUrl, MAX_THUMBNAIL_SIZE);
+      const { blob } = await this.#imageCompressor.compressImage(dataUrl, SMALL_IMAGE_SIZE);
       return await this.#upload(blob, signal);
     } catch (error) {
       signal?.throwIfAborted();

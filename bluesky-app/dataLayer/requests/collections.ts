@@ -1,4 +1,5 @@
 import { type Signal, SignalMap, untrack } from "../../core/signals.ts";
+import { BoundedMap, isObject } from "../../core/utils.ts";
 import type { PagedCollection } from "../../core/wire.ts";
 
 /** Where a collection is kept: a member of its own, or one key of a map. */
@@ -17,6 +18,20 @@ export interface WritePageOptions<Item> {
   overwrite?: boolean;
   /** Items whose member equals that of a listed one are not appended again. */
   dedupeBy?: keyof Item;
+}
+
+/** By the cursor of the page that comes next; a cursor names one place in one list. */
+const fruitlessPages = new BoundedMap<string, number>(100);
+
+/** How many pages in a row before this one have brought nothing new, hidden or not. */
+export const countFruitlessPages = (cursor: string): number => fruitlessPages.get(cursor) ?? 0;
+
+/** What tells one thing from the next, in whatever list it stands. */
+function identify(item: unknown): unknown {
+  if (!isObject(item)) return item;
+  return (
+    item.uri ?? item.did ?? item.id ?? identify(item.post ?? item.item ?? item.actor ?? item.list ?? null)
+  );
 }
 
 /** Untracked: a loader that an effect calls would otherwise wake that effect with its own write. */
@@ -52,8 +67,13 @@ export function writePageToCollection<ItemKey extends string, Item>(
     return false;
   }
   let items: Item[] = page[itemsField] ?? [];
-  if (current && !overwrite && currentCursor !== "") {
-    const listed: Item[] = current[itemsField];
+  const listed: Item[] = current && !overwrite && currentCursor !== "" ? current[itemsField] : [];
+  if (page.cursor) {
+    const known = new Set(listed.map(identify));
+    const hasNews = items.some((item) => !known.has(identify(item)));
+    fruitlessPages.set(page.cursor, hasNews ? 0 : countFruitlessPages(requestCursor) + 1);
+  }
+  if (listed.length > 0) {
     if (dedupeBy) {
       const known = new Set(listed.map((item) => item[dedupeBy]));
       items = items.filter((item) => !known.has(item[dedupeBy]));

@@ -1,5 +1,10 @@
 import { FOLLOWING_FEED_URI } from "../../core/config.ts";
-import { formatTag, getLocalRefsFromDraft, getPostsFromFeed } from "../../core/dataHelpers.ts";
+import {
+  formatTag,
+  getLocalRefsFromDraft,
+  getPostsFromFeed,
+  isFeedGeneratorUri,
+} from "../../core/dataHelpers.ts";
 import type { PinnedItem, SavedFeed } from "../../core/wire.ts";
 import { isPassing } from "../../network/api.ts";
 import { readCollectionCursor, writePageToCollection } from "./collections.ts";
@@ -160,7 +165,7 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
   async function loadPinnedItems(): Promise<void> {
     const pinned = (await requirePreferences()).getPinnedFeeds();
     const valuesOf = (type: string) => pinned.filter((item) => item.type === type).map((item) => item.value);
-    const feedUris = valuesOf("feed");
+    const feedUris = valuesOf("feed").filter(isFeedGeneratorUri);
     const listUris = valuesOf("list");
     const [generators, lists] = await Promise.all([
       feedUris.length > 0 ? api.getFeedGenerators(feedUris) : [],

@@ -8,6 +8,7 @@ import { sheetHeaderTemplate } from "../../ui/sheets/sheetHeader.ts";
 import { counterTemplate } from "./post-composer/counter.ts";
 
 const MAX_ALT_TEXT_GRAPHEMES = 2000;
+export const MAX_VIDEO_ALT_TEXT_GRAPHEMES = 1000;
 
 export interface AltTextSavedDetail {
   altText: string;
@@ -16,6 +17,8 @@ export interface AltTextSavedDetail {
 /** Asks for the words that stand for an image, a video or a GIF; used once for each edit. */
 export class ImageAltTextDialog extends AskingSheet {
   imageUrl: string | null = null;
+  /** In graphemes; it depends on what is described. */
+  limit = MAX_ALT_TEXT_GRAPHEMES;
   protected readonly closingEvent = "alt-text-dialog-closed";
   protected readonly discardQuestion = DISCARD_CHANGES;
   #value = "";
@@ -84,7 +87,7 @@ export class ImageAltTextDialog extends AskingSheet {
             class="text-field"
             dir="auto"
             rows="4"
-            maxlength=${MAX_ALT_TEXT_GRAPHEMES}
+            maxlength=${this.limit}
             aria-label="Alt text"
             placeholder=${this.placeholder}
             .value=${live(this.value)}
@@ -94,11 +97,11 @@ export class ImageAltTextDialog extends AskingSheet {
           ></textarea>
         </div>
         <footer class="alt-text-footer">
-          ${counterTemplate(count, MAX_ALT_TEXT_GRAPHEMES)}
+          ${counterTemplate(count, this.limit)}
           <button
             type="button"
             class="rounded-button primary-button"
-            ?disabled=${count > MAX_ALT_TEXT_GRAPHEMES}
+            ?disabled=${count > this.limit}
             @click=${() => this.save()}
           >
             Save

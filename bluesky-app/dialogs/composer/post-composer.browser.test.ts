@@ -144,6 +144,20 @@ describe("the thread", () => {
     expect(sends).toEqual([]);
   });
 
+  test("a post that is short to count and long to store is sent once it is shorter; a draft of it is not made", async () => {
+    const composer = openComposer();
+    const sends = watchSends(composer);
+    fields()[0]?.setText("👨‍👩‍👧‍👦".repeat(121));
+    await userEvent.click(button("Post"));
+    await expect.element(page.getByRole("alert")).toHaveTextContent("Your post is too long");
+    expect(sends).toEqual([]);
+    fields()[0]?.setText("👨‍👩‍👧‍👦".repeat(120));
+    await userEvent.click(button("Post"));
+    await vi.waitFor(() => expect(sends).toHaveLength(1));
+    fields()[0]?.setText("👨‍👩‍👧‍👦".repeat(401));
+    expect(composer.composition.isTooLongForDraft()).toBe(true);
+  });
+
   test("a plugin's text comes only before anything else", async () => {
     const composer = openComposer();
     composer.applyComposerInit({ text: "Good morning, ", cursor: 4 });
@@ -333,6 +347,8 @@ describe("sending", () => {
     [createRefusal(400, { message: "Could not locate record: at://" }), /has been deleted/],
     [createRefusal(400, { message: "Text is too long" }), /^Text is too long$/],
     [createRefusal(400, {}), /^Failed to send/],
+    [createRefusal(400, { message: "Invalid app.bsky.feed.post record: Invalid uri" }), /^Failed to send/],
+    [createRefusal(413, { message: "request entity too large" }), /doesn't take pictures/],
     [new TypeError("Load failed"), /internet connection/],
     [new Error("?"), /^Failed to send/],
   ])("%s is told in words", (error, text) => {

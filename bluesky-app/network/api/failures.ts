@@ -39,10 +39,13 @@ export function isRecordNotFound(error: unknown): boolean {
   return error instanceof ApiError && error.data?.error === "RecordNotFound";
 }
 
+/** Such as "Invalid app.bsky.feed.post record: string too big (maximum 3000, got 3500) at $.writes[0].record.text" */
+const FOR_DEVELOPERS = /^(?:Error: )?(?:Input|Params|Query)\b|^Invalid \w+(?:\.\w+)+ record\b|\bat \$\./;
+
 /** What the server said of its refusal; anything else that an error says is not meant for readers. */
 export function getServerMessage(error: unknown): string | null {
   const message = error instanceof ApiError ? error.data?.message : null;
-  return typeof message === "string" && message ? message : null;
+  return typeof message === "string" && message && !FOR_DEVELOPERS.test(message) ? message : null;
 }
 
 /** What the platform throws; its words are for developers. */

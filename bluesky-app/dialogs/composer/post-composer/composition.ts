@@ -5,7 +5,7 @@ import type { ThreadForm } from "../../../dataLayer/posting/postCreator.ts";
 import {
   createPostState,
   isLongerThan,
-  MAX_DRAFT_GRAPHEME_LENGTH,
+  isTooLongForDraft,
   MAX_POST_GRAPHEMES,
   type PostState,
   postHasContent,
@@ -159,7 +159,7 @@ export class Composition extends ReactiveStore {
   }
 
   isTooLongForDraft(): boolean {
-    return this.posts.some(({ text }) => isLongerThan(text, MAX_DRAFT_GRAPHEME_LENGTH));
+    return this.posts.some(isTooLongForDraft);
   }
 
   /** Counts `work` among the files being read until it ends, however it ends. */

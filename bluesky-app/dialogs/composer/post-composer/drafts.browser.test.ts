@@ -84,7 +84,11 @@ test("a draft of one device is edited on another, comes back with its images and
   expect(getPaths()).toHaveLength(3);
   expect(getPaths().slice(1)).toEqual(paths);
   const sends = watchSends(second);
-  await second.sending.send();
+  const sending = second.sending.send();
+  await vi.waitFor(() => expect(dialogTitle()).toBe("Post without the pictures?"));
+  expect(sends).toEqual([]);
+  await userEvent.click(button("Post without"));
+  await sending;
   expect(sends[0]?.draft).toBeNull();
   second.remove();
 

@@ -155,6 +155,25 @@ test("a video that the server has dropped meanwhile is uploaded again, with its 
   await expect.element(button("Post")).toBeEnabled();
 });
 
+test("a video's description is held to what posts take, also one that a draft brings", async () => {
+  const { composer, media, id, post } = setUp({
+    getVideoUploadLimits: async () => ({ canUpload: true }),
+    uploadVideoBlob: async () => ({ jobId: "job" }),
+    getVideoJobStatus: async () => ({ state: "JOB_STATE_COMPLETED", blob: { ref: { $link: "cid" } } }),
+  });
+  const sends = watchSends(composer);
+  await media.processVideoFile(id, video(), { alt: "a".repeat(1001) } as never);
+  await vi.waitFor(() => expect(post().video?.status).toBe("done"));
+  await userEvent.click(button("Post"));
+  await expect.element(page.getByRole("alert")).toHaveTextContent("alt text of your video is too long");
+  await userEvent.click(button("Edit alt text"));
+  await expect.element(button("Save")).toBeDisabled();
+  await userEvent.keyboard("{Control>}{End}{/Control}{Backspace}");
+  await userEvent.click(button("Save"));
+  await userEvent.click(button("Post"));
+  await vi.waitFor(() => expect(sends[0]?.posts[0]?.video?.alt).toHaveLength(1000));
+});
+
 test("a video that is still being read when the composer goes is not uploaded", async () => {
   const getVideoUploadLimits = vi.fn(() => new Promise(() => {}));
   const { composer, media, id } = setUp({ getVideoUploadLimits });

@@ -12,7 +12,11 @@ import {
   VideoValidationError,
   validateVideoFile,
 } from "../../../network/videoUtils.ts";
-import { type AltTextSavedDetail, ImageAltTextDialog } from "../image-alt-text-dialog.ts";
+import {
+  type AltTextSavedDetail,
+  ImageAltTextDialog,
+  MAX_VIDEO_ALT_TEXT_GRAPHEMES,
+} from "../image-alt-text-dialog.ts";
 import type { Composer } from "./composer.ts";
 import { dropLinkCard } from "./linkEmbeds.ts";
 import type { ImageEntry, PostState, VideoEntry } from "./postState.ts";
@@ -192,7 +196,7 @@ export class ComposerMedia {
   handleEditVideoAltText(postId: string): void {
     const { video, videoToken } = this.#composition.getPost(postId) ?? {};
     if (!video || !videoToken) return;
-    editAltText({ value: video.alt }, (alt) => {
+    editAltText({ value: video.alt, limit: MAX_VIDEO_ALT_TEXT_GRAPHEMES }, (alt) => {
       if (this.patchSelectedVideo(postId, videoToken, { alt })) this.#composition.markEdited();
     });
   }
@@ -253,7 +257,7 @@ async function readImages(files: readonly File[]): Promise<ImageEntry[]> {
 }
 
 function editAltText(
-  shown: Partial<Pick<ImageAltTextDialog, "value" | "placeholder" | "imageUrl">>,
+  shown: Partial<Pick<ImageAltTextDialog, "value" | "placeholder" | "imageUrl" | "limit">>,
   onSave: (altText: string) => void,
 ): void {
   const dialog = Object.assign(new ImageAltTextDialog(), shown);

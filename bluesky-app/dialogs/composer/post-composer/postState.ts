@@ -1,13 +1,17 @@
 import type { DetectedFacet } from "../../../core/richText/facetHelpers.ts";
-import { graphemeCount } from "../../../core/utils.ts";
+import { getByteLength, graphemeCount } from "../../../core/utils.ts";
 import type { DraftPost } from "../../../core/wire.ts";
 import type { DraftImageItem, DraftVideoItem } from "../../../dataLayer/posting/drafts.ts";
 import type { PickedGif, resolveRecordFromLink } from "../../../dataLayer/posting/embedHelpers.ts";
-import type { LinkCard } from "../../../dataLayer/posting/postCreator.ts";
+import { type LinkCard, trimPostText } from "../../../dataLayer/posting/postCreator.ts";
 import type { VideoBlob } from "../../../network/videoUtils.ts";
+import { MAX_VIDEO_ALT_TEXT_GRAPHEMES } from "../image-alt-text-dialog.ts";
 
 export const MAX_POST_GRAPHEMES = 300;
-export const MAX_DRAFT_GRAPHEME_LENGTH = 1000;
+/** Few texts reach it before the other limit: letters with many marks, and emoji that are made of several. */
+const MAX_POST_BYTES = 3000;
+const MAX_DRAFT_GRAPHEME_LENGTH = 1000;
+const MAX_DRAFT_BYTES = 10_000;
 
 export interface ImageEntry {
   file: File;
@@ -88,6 +92,20 @@ export function createPostState(initial: Partial<PostState> = {}): PostState {
 export function postHasContent({ text, images, video, gif, external, quotedRecord }: PostState): boolean {
   return text !== "" || images.length > 0 || Boolean(video || gif || external || quotedRecord);
 }
+
+/** Why a server would refuse the post, in words for its author. */
+export function explainExcess({ text, video }: PostState): string | null {
+  if (getByteLength(trimPostText(text)) > MAX_POST_BYTES) {
+    return "Your post is too long: some of its characters take more room than others. Please shorten it.";
+  }
+  if (video && isLongerThan(video.alt, MAX_VIDEO_ALT_TEXT_GRAPHEMES)) {
+    return `The alt text of your video is too long. Please shorten it to ${MAX_VIDEO_ALT_TEXT_GRAPHEMES} characters.`;
+  }
+  return null;
+}
+
+export const isTooLongForDraft = ({ text }: PostState): boolean =>
+  isLongerThan(text, MAX_DRAFT_GRAPHEME_LENGTH) || getByteLength(text) > MAX_DRAFT_BYTES;
 
 /** Counting is slow for long texts, and a text is never shorter than its graphemes. */
 export const isLongerThan = (text: string, limit: number): boolean =>

@@ -1,18 +1,22 @@
 import { buildGifExternal } from "../../../dataLayer/posting/embedHelpers.ts";
-import type { NewThread, ThreadForm, ThreadPostInput } from "../../../dataLayer/posting/postCreator.ts";
+import {
+  isFileTooLarge,
+  type NewThread,
+  type ThreadForm,
+  type ThreadPostInput,
+} from "../../../dataLayer/posting/postCreator.ts";
 import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../../network/api.ts";
 import { confirmModal } from "../../../ui/modals/confirmModal.ts";
 import { takeOverAccountGates } from "./accountGates.ts";
 import type { PublishedDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 // Modules first asked for while the network is away stay missing until the page is loaded anew.
-import "../../../dataLayer/posting/postCreator.ts";
 import "./publishing.ts";
 import type { PostView } from "../../../core/wire.ts";
 import type { Composer } from "./composer.ts";
 import type { ThreadGates } from "./composition.ts";
 import type { ComposerMedia } from "./media.ts";
-import { type PostState, postHasContent } from "./postState.ts";
+import { explainExcess, type PostState, postHasContent } from "./postState.ts";
 
 export interface SendPostDetail extends ThreadGates {
   posts: NewThread["posts"];
@@ -38,6 +42,7 @@ const isMediaGone = (error: unknown): boolean =>
 
 export function getSendErrorMessage(error: unknown): string {
   if (isMediaGone(error)) return "The server no longer has the media of your post. Please send it again.";
+  if (isFileTooLarge(error)) return "Your server doesn't take pictures or videos as large as these.";
   if (error instanceof ApiError) {
     if (error.status >= 500) {
       return "The server appears to be experiencing issues. Please try again in a few moments.";
@@ -104,9 +109,37 @@ export class Sending {
     return isConfirmed ? this.#composition.posts.filter(postHasContent) : null;
   }
 
+  /** Shows what would keep the thread from being taken, and where. */
+  #hasExcess(): boolean {
+    const { posts, $activePostIndex, $errorMessage } = this.#composition;
+    const index = posts.findIndex((post) => explainExcess(post) !== null);
+    const post = posts[index];
+    if (!post) return false;
+    $activePostIndex.set(index);
+    $errorMessage.set(explainExcess(post));
+    this.#composer.focusActivePost();
+    return true;
+  }
+
+  /** Files lie on the device that a draft comes from: its text alone may not be what the user wants to say. */
+  async #confirmMissing(): Promise<boolean> {
+    const { posts } = this.#composition;
+    const missing = [
+      posts.some(({ unrestoredImages }) => unrestoredImages) && "pictures",
+      posts.some(({ unrestoredVideo }) => unrestoredVideo) && "video",
+      posts.some(({ unrestoredQuote }) => unrestoredQuote) && "quote",
+    ].filter((kind) => kind !== false);
+    if (missing.length === 0) return true;
+    const what = missing.join(" and ");
+    return confirmModal(`This draft's ${what} can't be loaded on this device. The draft itself stays.`, {
+      title: `Post without the ${what}?`,
+      confirmButtonText: "Post without",
+    });
+  }
+
   async send(): Promise<void> {
     const composition = this.#composition;
-    if (composition.isSendBlocked()) return;
+    if (composition.isSendBlocked() || this.#hasExcess() || !(await this.#confirmMissing())) return;
     try {
       await takeOverAccountGates(this.#composer);
     } catch (error) {
