@@ -27,6 +27,8 @@ import { runWhenIdle } from "./util/runWhenIdle.ts";
 
 export { indexedDbService, localStorageService };
 
+indexedDbService.planCleanUp(() => localStorageService.getAccounts().map(({ pubkey }) => pubkey));
+
 export const clientService = createClientService({
   database: indexedDbService,
   settings: localStorageService,

@@ -180,3 +180,29 @@ test("a new account has its first lists at once, whatever the relays say", async
     expect(events.map(({ kind }) => kind)).toEqual([3, 10000, 10002]);
   });
 });
+
+test("pins that one silent relay has alone outlive a month, the clean-up and the next pin", async () => {
+  const relays = [getTestRelay("lists-month-empty"), getTestRelay("lists-month-full")] as const;
+  const { sign, nsec, pubkey } = createOwner();
+  const monthAgo = NOW - 31 * 86_400;
+  const pins = sign(10001, monthAgo, { tags: ["a", "b", "c"].map((id) => ["e", id.repeat(64)]) });
+  await relays[1].publish(pins);
+  const { actions, lists, client, database } = await startTestAccounts({ relays: [...relays] });
+  const clock = vi.spyOn(Date, "now").mockReturnValue(monthAgo * 1000);
+  await database.putReplaceableEvent(pins);
+  clock.mockRestore();
+  await actions.nsecLogin(nsec);
+  await eventually(() => expect(lists.get().areListsKnown).toBe(true));
+  await database.cleanUp([pubkey]);
+  await relays[1].behave({ isSilent: true });
+
+  const added = ["e", "d".repeat(64)];
+  await client.changeOwnEvent({
+    pubkey,
+    kind: 10001,
+    change: (event) => ({ ...sign(10001, NOW), tags: [...(event?.tags ?? []), added] }),
+    save: actions.publish,
+  });
+  const [published] = await relays[0].stored({ kinds: [10001] });
+  expect(published?.tags).toEqual([...pins.tags, added]);
+});

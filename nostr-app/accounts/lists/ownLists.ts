@@ -154,8 +154,9 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
     const loader = client.replaceableEventFromBigRelaysDataloader;
     loader.clear(key);
     const fetched = await loader.load(key).catch(ignoreNoAnswer);
-    const newest = fetched ?? (await database.getReplaceableEvent(pubkey, RelayListKind)) ?? null;
-    const event = newest && (await client.updateRelayListCache(newest));
+    const event = fetched
+      ? await client.updateRelayListCache(fetched)
+      : ((await database.getReplaceableEvent(pubkey, RelayListKind)) ?? null);
     if (!signal.aborted) showRelayList(pubkey, event);
     const { write } = parseRelayList(event, storage.getFilterOutOnionRelays());
     const hasAnswer = fetched !== undefined;

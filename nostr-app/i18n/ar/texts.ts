@@ -1080,6 +1080,8 @@ export const ARABIC: MessageCatalogue = {
     "لم يُعثر على قائمة المتابعة. هل تريد إنشاء قائمة جديدة؟ إذا سبق أن تابعت مستخدمين، فلا تؤكد من فضلك، لأن هذا الإجراء سيفقدك قائمة المتابعة السابقة.",
   MuteListNotFoundConfirmation:
     "لم يُعثر على قائمة الكتم. هل تريد إنشاء قائمة جديدة؟ إذا سبق أن كتمت مستخدمين، فلا تؤكد من فضلك، لأن هذا الإجراء سيفقدك قائمة الكتم السابقة.",
+  UnansweredListConfirmation:
+    "{{name}}: لم تُجب كل المرحّلات، فقد يكون شيء مما حفظته سابقًا غائبًا هنا. إذا تابعت فستفقده. هل تريد المتابعة؟",
   "Successfully report": "تم الإبلاغ بنجاح",
   nudity: "عُري",
   malware: "برمجيات خبيثة",
@@ -1223,4 +1225,5 @@ export const ARABIC: MessageCatalogue = {
   "Mute list not found": "لم يُعثر على قائمة الكتم",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "تعذّر حفظ مفتاحك على هذا الجهاز. ستفقده عند إغلاق هذه الصفحة.",
+  "No relay answered": "لم يُجب أي مرحّل",
 };

@@ -1104,6 +1104,8 @@ export const GERMAN: MessageCatalogue = {
     "Keine Folgeliste gefunden. Möchten Sie eine neue erstellen? Wenn Sie schon früher Benutzern gefolgt sind, bestätigen Sie bitte NICHT, denn dadurch verlieren Sie Ihre bisherige Folgeliste.",
   MuteListNotFoundConfirmation:
     "Keine Stummschaltliste gefunden. Möchten Sie eine neue erstellen? Wenn Sie schon früher Benutzer stummgeschaltet haben, bestätigen Sie bitte NICHT, denn dadurch verlieren Sie Ihre bisherige Stummschaltliste.",
+  UnansweredListConfirmation:
+    "{{name}}: Nicht alle Ihre Relays haben geantwortet, daher kann hier etwas fehlen, das Sie früher gespeichert haben. Wenn Sie fortfahren, geht es verloren. Möchten Sie fortfahren?",
   "Successfully report": "Erfolgreich gemeldet",
   nudity: "Nacktheit",
   malware: "Schadsoftware",
@@ -1233,4 +1235,5 @@ export const GERMAN: MessageCatalogue = {
   "Mute list not found": "Keine Stummschaltliste gefunden",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Dein Schlüssel konnte auf diesem Gerät nicht gespeichert werden. Er geht verloren, wenn du diese Seite schließt.",
+  "No relay answered": "Kein Relay hat geantwortet",
 };

@@ -413,4 +413,5 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "You can only delete your own notes",
   "Mute list not found",
   "Your key could not be saved on this device. It will be lost when you close this page.",
+  "No relay answered",
 ];

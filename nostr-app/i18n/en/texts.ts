@@ -70,6 +70,8 @@ export const ENGLISH: MessageCatalogue = {
     "Follow list not found. Do you want to create a new one? If you have followed users before, please DO NOT confirm as this operation will cause you to lose your previous follow list.",
   MuteListNotFoundConfirmation:
     "Mute list not found. Do you want to create a new one? If you have muted users before, please DO NOT confirm as this operation will cause you to lose your previous mute list.",
+  UnansweredListConfirmation:
+    "{{name}}: not all of your relays have answered, so something that you saved earlier may be missing here. If you continue, it will be lost. Do you want to continue?",
   // Reports
   "Successfully report": "Successfully reported",
   nudity: "Nudity",

@@ -1098,6 +1098,8 @@ export const SPANISH: MessageCatalogue = {
     "No se encontró la lista de seguidos. ¿Quieres crear una nueva? Si ya has seguido a usuarios antes, NO confirmes, porque perderías tu lista de seguidos anterior.",
   MuteListNotFoundConfirmation:
     "No se encontró la lista de silenciados. ¿Quieres crear una nueva? Si ya has silenciado a usuarios antes, NO confirmes, porque perderías tu lista de silenciados anterior.",
+  UnansweredListConfirmation:
+    "{{name}}: no todos tus relés han respondido, así que aquí puede faltar algo que guardaste antes. Si continúas, se perderá. ¿Quieres continuar?",
   "Successfully report": "Denuncia enviada",
   nudity: "Desnudez",
   malware: "Software malicioso",
@@ -1227,4 +1229,5 @@ export const SPANISH: MessageCatalogue = {
   "Mute list not found": "No se encontró la lista de silenciados",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "No se pudo guardar tu clave en este dispositivo. La perderás al cerrar esta página.",
+  "No relay answered": "Ningún relé ha respondido",
 };

@@ -1099,6 +1099,8 @@ export const PERSIAN: MessageCatalogue = {
     "فهرست دنبال\u200cشده\u200cها پیدا نشد. می\u200cخواهید فهرست جدیدی بسازید؟ اگر قبلاً کاربرانی را دنبال کرده\u200cاید، لطفاً تأیید نکنید، زیرا این کار باعث از دست رفتن فهرست قبلی شما می\u200cشود.",
   MuteListNotFoundConfirmation:
     "فهرست بی\u200cصداها پیدا نشد. می\u200cخواهید فهرست جدیدی بسازید؟ اگر قبلاً کاربرانی را بی\u200cصدا کرده\u200cاید، لطفاً تأیید نکنید، زیرا این کار باعث از دست رفتن فهرست قبلی شما می\u200cشود.",
+  UnansweredListConfirmation:
+    "{{name}}: همه رله\u200cهای شما پاسخ نداده\u200cاند، پس شاید چیزی که قبلاً ذخیره کرده\u200cاید اینجا نباشد. اگر ادامه دهید از دست می\u200cرود. می\u200cخواهید ادامه دهید؟",
   "Successfully report": "گزارش با موفقیت ارسال شد",
   nudity: "برهنگی",
   malware: "بدافزار",
@@ -1225,4 +1227,5 @@ export const PERSIAN: MessageCatalogue = {
   "Mute list not found": "فهرست بی‌صداها پیدا نشد",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "کلید شما در این دستگاه ذخیره نشد. با بستن این صفحه از دست می‌رود.",
+  "No relay answered": "هیچ رله\u200cای پاسخ نداد",
 };

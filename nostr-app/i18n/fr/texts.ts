@@ -1104,6 +1104,8 @@ export const FRENCH: MessageCatalogue = {
     "Liste d'abonnements introuvable. Voulez-vous en créer une nouvelle ? Si vous avez déjà suivi des utilisateurs, NE CONFIRMEZ PAS, car vous perdriez votre liste d'abonnements précédente.",
   MuteListNotFoundConfirmation:
     "Liste de sourdine introuvable. Voulez-vous en créer une nouvelle ? Si vous avez déjà mis des utilisateurs en sourdine, NE CONFIRMEZ PAS, car vous perdriez votre liste de sourdine précédente.",
+  UnansweredListConfirmation:
+    "{{name}} : tous vos relais n’ont pas répondu, il peut donc manquer ici quelque chose que vous aviez enregistré. Si vous continuez, ce sera perdu. Voulez-vous continuer ?",
   "Successfully report": "Signalement envoyé",
   nudity: "Nudité",
   malware: "Logiciel malveillant",
@@ -1233,4 +1235,5 @@ export const FRENCH: MessageCatalogue = {
   "Mute list not found": "Liste de sourdine introuvable",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Votre clé n'a pas pu être enregistrée sur cet appareil. Elle sera perdue à la fermeture de cette page.",
+  "No relay answered": "Aucun relais n’a répondu",
 };

@@ -1096,6 +1096,8 @@ export const HUNGARIAN: MessageCatalogue = {
     "Nem található követési lista. Szeretnél újat létrehozni? Ha korábban már követtél felhasználókat, NE hagyd jóvá, mert ezzel elveszíted a korábbi követési listádat.",
   MuteListNotFoundConfirmation:
     "Nem található némítási lista. Szeretnél újat létrehozni? Ha korábban már némítottál felhasználókat, NE hagyd jóvá, mert ezzel elveszíted a korábbi némítási listádat.",
+  UnansweredListConfirmation:
+    "{{name}}: nem minden csomópontod válaszolt, ezért itt hiányozhat valami, amit korábban mentettél. Ha folytatod, elveszik. Szeretnéd folytatni?",
   "Successfully report": "Sikeres jelentés",
   nudity: "Meztelenség",
   malware: "Malware",
@@ -1222,4 +1224,5 @@ export const HUNGARIAN: MessageCatalogue = {
   "Mute list not found": "Nem található némítási lista",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "A kulcsodat nem sikerült menteni ezen az eszközön. Az oldal bezárásakor elvész.",
+  "No relay answered": "Egyetlen csomópont sem válaszolt",
 };

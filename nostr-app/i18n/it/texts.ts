@@ -1101,6 +1101,8 @@ export const ITALIAN: MessageCatalogue = {
     "Elenco dei seguiti non trovato. Vuoi crearne uno nuovo? Se in passato hai già seguito degli utenti, NON confermare: perderesti il tuo elenco precedente.",
   MuteListNotFoundConfirmation:
     "Elenco degli utenti zittiti non trovato. Vuoi crearne uno nuovo? Se in passato hai già zittito degli utenti, NON confermare: perderesti il tuo elenco precedente.",
+  UnansweredListConfirmation:
+    "{{name}}: non tutti i tuoi relay hanno risposto, quindi qui potrebbe mancare qualcosa che avevi salvato. Se continui, andrà perso. Vuoi continuare?",
   "Successfully report": "Segnalazione inviata",
   nudity: "Nudità",
   malware: "Malware",
@@ -1231,4 +1233,5 @@ export const ITALIAN: MessageCatalogue = {
   "Mute list not found": "Elenco degli utenti zittiti non trovato",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Impossibile salvare la tua chiave su questo dispositivo. Andrà persa quando chiudi questa pagina.",
+  "No relay answered": "Nessun relay ha risposto",
 };

@@ -1094,6 +1094,8 @@ export const JAPANESE: MessageCatalogue = {
     "フォローリストが見つかりません。新しく作成しますか？以前にユーザーをフォローしたことがある場合は、確定しないでください。この操作を行うと、以前のフォローリストが失われます。",
   MuteListNotFoundConfirmation:
     "ミュートリストが見つかりません。新しく作成しますか？以前にユーザーをミュートしたことがある場合は、確定しないでください。この操作を行うと、以前のミュートリストが失われます。",
+  UnansweredListConfirmation:
+    "{{name}}：一部のリレーから応答がないため、以前に保存したものがここに含まれていない可能性があります。続行すると失われます。続行しますか？",
   "Successfully report": "報告しました",
   nudity: "ヌード",
   malware: "マルウェア",
@@ -1219,4 +1221,5 @@ export const JAPANESE: MessageCatalogue = {
   "Mute list not found": "ミュートリストが見つかりません",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "このデバイスに鍵を保存できませんでした。このページを閉じると失われます。",
+  "No relay answered": "どのリレーからも応答がありません",
 };

@@ -1088,6 +1088,8 @@ export const KOREAN: MessageCatalogue = {
     "팔로우 목록을 찾을 수 없습니다. 새로 만드시겠습니까? 이전에 사용자를 팔로우한 적이 있다면 확인하지 마세요. 이 작업을 하면 이전 팔로우 목록을 잃게 됩니다.",
   MuteListNotFoundConfirmation:
     "음소거 목록을 찾을 수 없습니다. 새로 만드시겠습니까? 이전에 사용자를 음소거한 적이 있다면 확인하지 마세요. 이 작업을 하면 이전 음소거 목록을 잃게 됩니다.",
+  UnansweredListConfirmation:
+    "{{name}}: 일부 릴레이가 응답하지 않아 이전에 저장한 내용이 여기에 없을 수 있습니다. 계속하면 그 내용을 잃게 됩니다. 계속하시겠습니까?",
   "Successfully report": "신고되었습니다",
   nudity: "노출",
   malware: "악성 소프트웨어",
@@ -1212,4 +1214,5 @@ export const KOREAN: MessageCatalogue = {
   "Mute list not found": "음소거 목록을 찾을 수 없음",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "이 기기에 키를 저장하지 못했습니다. 이 페이지를 닫으면 키를 잃게 됩니다.",
+  "No relay answered": "응답한 릴레이가 없습니다",
 };

@@ -1092,6 +1092,8 @@ export const POLISH: MessageCatalogue = {
     "Nie znaleziono listy obserwowanych. Chcesz utworzyć nową? Jeśli masz już obserwowanych użytkowników, NIE potwierdzaj, bo stracisz poprzednią listę obserwowanych.",
   MuteListNotFoundConfirmation:
     "Nie znaleziono listy zablokowanych. Chcesz utworzyć nową? Jeśli masz już zablokowanych użytkowników, NIE potwierdzaj, bo stracisz poprzednią listę zablokowanych.",
+  UnansweredListConfirmation:
+    "{{name}}: nie wszystkie Twoje transmitery odpowiedziały, więc może tu brakować czegoś, co zapisano wcześniej. Jeśli przejdziesz dalej, stracisz to. Chcesz przejść dalej?",
   "Successfully report": "Wysłano zgłoszenie",
   nudity: "Nagość",
   malware: "Złośliwe oprogramowanie",
@@ -1229,4 +1231,5 @@ export const POLISH: MessageCatalogue = {
   "Mute list not found": "Nie znaleziono listy zablokowanych",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Nie udało się zapisać Twojego klucza na tym urządzeniu. Stracisz go po zamknięciu tej strony.",
+  "No relay answered": "Żaden transmiter nie odpowiedział",
 };

@@ -1095,6 +1095,8 @@ export const BRAZILIAN: MessageCatalogue = {
     "Lista de seguidos não encontrada. Deseja criar uma nova? Se você já seguiu usuários antes, NÃO confirme, pois esta operação fará você perder sua lista de seguidos anterior.",
   MuteListNotFoundConfirmation:
     "Lista de silenciados não encontrada. Deseja criar uma nova? Se você já silenciou usuários antes, NÃO confirme, pois esta operação fará você perder sua lista de silenciados anterior.",
+  UnansweredListConfirmation:
+    "{{name}}: nem todos os seus relays responderam, então pode faltar aqui algo que você salvou antes. Se continuar, isso será perdido. Deseja continuar?",
   "Successfully report": "Denúncia enviada com sucesso",
   nudity: "Nudez",
   malware: "Malware",
@@ -1223,4 +1225,5 @@ export const BRAZILIAN: MessageCatalogue = {
   "Mute list not found": "Lista de silenciados não encontrada",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Não foi possível salvar sua chave neste dispositivo. Ela será perdida quando você fechar esta página.",
+  "No relay answered": "Nenhum relay respondeu",
 };

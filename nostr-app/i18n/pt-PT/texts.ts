@@ -1099,6 +1099,8 @@ export const PORTUGUESE: MessageCatalogue = {
     "Lista de seguidos não encontrada. Deseja criar uma nova? Se já seguiu utilizadores antes, NÃO confirme, pois esta operação fará com que perca a sua lista de seguidos anterior.",
   MuteListNotFoundConfirmation:
     "Lista de silenciados não encontrada. Deseja criar uma nova? Se já silenciou utilizadores antes, NÃO confirme, pois esta operação fará com que perca a sua lista de silenciados anterior.",
+  UnansweredListConfirmation:
+    "{{name}}: nem todos os seus relays responderam, por isso pode faltar aqui algo que guardou antes. Se continuar, isso perder-se-á. Deseja continuar?",
   "Successfully report": "Denúncia enviada com sucesso",
   nudity: "Nudez",
   malware: "Malware",
@@ -1228,4 +1230,5 @@ export const PORTUGUESE: MessageCatalogue = {
   "Mute list not found": "Lista de silenciados não encontrada",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Não foi possível guardar a sua chave neste dispositivo. Irá perdê-la quando fechar esta página.",
+  "No relay answered": "Nenhum relay respondeu",
 };

@@ -1094,6 +1094,8 @@ export const TURKISH: MessageCatalogue = {
     "Takip listesi bulunamadı. Yeni bir tane oluşturmak istiyor musunuz? Daha önce kullanıcı takip ettiyseniz lütfen ONAYLAMAYIN, çünkü bu işlem önceki takip listenizi kaybetmenize neden olur.",
   MuteListNotFoundConfirmation:
     "Susturma listesi bulunamadı. Yeni bir tane oluşturmak istiyor musunuz? Daha önce kullanıcı susturduysanız lütfen ONAYLAMAYIN, çünkü bu işlem önceki susturma listenizi kaybetmenize neden olur.",
+  UnansweredListConfirmation:
+    "{{name}}: Relaylerinizin hepsi yanıt vermedi, bu yüzden daha önce kaydettiğiniz bir şey burada eksik olabilir. Devam ederseniz kaybolur. Devam etmek istiyor musunuz?",
   "Successfully report": "Bildirildi",
   nudity: "Çıplaklık",
   malware: "Kötü amaçlı yazılım",
@@ -1220,4 +1222,5 @@ export const TURKISH: MessageCatalogue = {
   "Mute list not found": "Susturma listesi bulunamadı",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Anahtarınız bu cihaza kaydedilemedi. Bu sayfayı kapattığınızda kaybolacak.",
+  "No relay answered": "Hiçbir relay yanıt vermedi",
 };

@@ -1069,6 +1069,8 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
     "找不到關注清單。要建立一個新的嗎？如果你以前關注過使用者，請勿確認，因為此操作會使你遺失之前的關注清單。",
   MuteListNotFoundConfirmation:
     "找不到封鎖清單。要建立一個新的嗎？如果你以前封鎖過使用者，請勿確認，因為此操作會使你遺失之前的封鎖清單。",
+  UnansweredListConfirmation:
+    "{{name}}：並非所有伺服器都已回應，你以前儲存的內容可能不在這裡。繼續操作會使其遺失。要繼續嗎？",
   "Successfully report": "檢舉成功",
   nudity: "色情內容",
   malware: "惡意軟體",
@@ -1189,4 +1191,5 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Mute list not found": "找不到封鎖清單",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "無法在此裝置上儲存你的金鑰。關閉此頁面後，金鑰將會遺失。",
+  "No relay answered": "沒有伺服器回應",
 };

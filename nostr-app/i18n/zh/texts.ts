@@ -1069,6 +1069,8 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
     "找不到关注列表。要创建一个新的吗？如果你以前关注过用户，请勿确认，因为此操作会使你丢失之前的关注列表。",
   MuteListNotFoundConfirmation:
     "找不到屏蔽列表。要创建一个新的吗？如果你以前屏蔽过用户，请勿确认，因为此操作会使你丢失之前的屏蔽列表。",
+  UnansweredListConfirmation:
+    "{{name}}：并非所有服务器都已响应，你以前保存的内容可能不在这里。继续操作会使其丢失。要继续吗？",
   "Successfully report": "举报成功",
   nudity: "色情内容",
   malware: "恶意软件",
@@ -1189,4 +1191,5 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Mute list not found": "找不到屏蔽列表",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "无法在此设备上保存你的密钥。关闭此页面后，密钥将会丢失。",
+  "No relay answered": "没有服务器响应",
 };

@@ -45,6 +45,7 @@ async function changeFollowList(nostr: NostrValue, change: Change): Promise<void
     pubkey,
     kind: Contacts,
     patienceMs: PATIENCE_MS,
+    confirmsFirst: true,
     async change(event) {
       checkAccount();
       const tags = change(event);

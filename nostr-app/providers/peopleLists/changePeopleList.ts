@@ -30,6 +30,8 @@ export interface PeopleList {
   allowsUnreadablePart?: boolean;
   /** Asked before a first list is made; fails when the user doesn't want one. */
   confirmFirst?: () => void;
+  /** The user knows nothing of the change. */
+  isUnattended?: boolean;
 }
 
 export const createListOwner = (nostr: NostrValue, pubkey: string): ListOwner => ({
@@ -97,6 +99,8 @@ export async function changePeopleList(
   await clientService.changeOwnEvent({
     pubkey,
     kind: list.kind,
+    isUnattended: list.isUnattended === true,
+    confirmsFirst: list.confirmFirst !== undefined,
     async change(event) {
       checkAccount();
       const privateTags = event ? await readPart(event) : [];
@@ -140,7 +144,7 @@ export async function moveToNip44(event: NostrEvent, owner: ListOwner, list: Peo
   };
   try {
     await clientService.fetchReplaceableEvent(owner.pubkey, list.kind, undefined, false, true);
-    await changePeopleList(owner, { ...list, update: tellAndUpdate }, renew);
+    await changePeopleList(owner, { ...list, update: tellAndUpdate, isUnattended: true }, renew);
   } catch (error) {
     console.error(`[${list.tag}] Failed to migrate to NIP-44`, error);
   }

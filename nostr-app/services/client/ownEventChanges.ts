@@ -4,6 +4,7 @@ import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { compareEvents } from "../events/eventOrder.ts";
 import { runInTurn } from "../util/runInTurn.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
+import { confirmLoss } from "./confirmLoss.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import type { BigRelayEvents } from "./lookups/bigRelayEvents.ts";
 import { NoAnswerError } from "./lookups/lookUp.ts";
@@ -11,10 +12,16 @@ import { type ReplaceableKey, toCoordinate } from "./lookups/replaceableKeys.ts"
 
 /** So long a change waits for each relay; after that, for one of the account's own. */
 const REFRESH_TIME_LIMIT_MS = 3000;
+/** So long a stored copy that was found on a relay counts as the newest one, unless a relay has a newer one. */
+const RECENT_MS = 24 * 60 * 60_000;
 
 export interface OwnEventChange<T> extends ReplaceableKey {
   /** Milliseconds in which the slowest relay can tell of a newer version than the stored one. */
   patienceMs?: number;
+  /** Nobody has pressed for it: nobody is asked, and without a clear answer nothing is changed. */
+  isUnattended?: boolean;
+  /** `change` itself asks the user before a first version is begun. */
+  confirmsFirst?: boolean;
   /**
    * Gets the newest version, or null when there is none. Gives a draft that keeps all that it does not mean to change,
    * or nothing when nothing is to change.
@@ -24,10 +31,16 @@ export interface OwnEventChange<T> extends ReplaceableKey {
   save: (draft: EventTemplate) => T | Promise<T>;
 }
 
+interface Newest {
+  event: NostrEvent | null;
+  /** False when a relay that has not answered may hold more than this. */
+  isSure: boolean;
+}
+
 interface OwnEventChangeDeps
   extends Pick<AuthorEvents, "askRelaysOfAuthor">,
     Pick<BigRelayEvents, "fetchRelayList" | "fetchReplaceableEventsFromBigRelays"> {
-  database: Pick<IndexedDbService, "getReplaceableEvent">;
+  database: Pick<IndexedDbService, "getReplaceableEvent" | "getReplaceableEventAge">;
 }
 
 export function createOwnEventChanges(deps: OwnEventChangeDeps) {
@@ -35,62 +48,79 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
 
   /**
    * The stored copy may be days old, and would replace what other devices have written since. So it counts only once a
-   * relay that the account writes to has answered, or all are done: the look-up ends by itself.
+   * relay that the account writes to has answered, or all are done: the look-up ends by itself. An old one must be found
+   * there, too: an empty relay doesn't know how old it is.
    */
-  async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<NostrEvent> {
+  async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<Newest> {
     const { write } = await fetchRelayList(key.pubkey);
+    const age = await database.getReplaceableEventAge(key.pubkey, key.kind, key.d);
+    let isConfirmed = age !== undefined && age < RECENT_MS;
     let newest = stored;
-    let tellAnswered = () => {};
-    const answered = new Promise<void>((resolve) => {
-      tellAnswered = resolve;
+    const answered = new Set<string>();
+    let tellEnough = () => {};
+    const enough = new Promise<void>((resolve) => {
+      tellEnough = resolve;
     });
-    const onfound = (event: NostrEvent) => {
-      if (compareEvents(event, newest) > 0) newest = event;
-    };
-    const onanswer = (url: string) => write.includes(url) && tellAnswered();
-    const asking = askRelaysOfAuthor(key.pubkey, [key], { isThorough: true, onfound, onanswer });
+    const check = () => isConfirmed && write.some((url) => answered.has(url)) && tellEnough();
+    const asking = askRelaysOfAuthor(key.pubkey, [key], {
+      isThorough: true,
+      onfound: (event) => {
+        if (compareEvents(event, newest) > 0) newest = event;
+        if (compareEvents(event, stored) >= 0) isConfirmed = true;
+        check();
+      },
+      onanswer: (url) => {
+        answered.add(url);
+        check();
+      },
+    });
     const done = asking.then((events) => events.get(toCoordinate(key)));
     await withTimeLimit(done, patienceMs)
-      .catch(() => Promise.race([done, answered]))
+      .catch(() => Promise.race([done, enough]))
       .catch(() => {});
-    return newest;
+    if (!isConfirmed && answered.size === 0) throw new NoAnswerError();
+    return { event: newest, isSure: isConfirmed || write.every((url) => answered.has(url)) };
   }
 
-  /**
-   * A new list would replace one that only could not be found, so a relay that would have it must say that there is
-   * none.
-   */
-  async function find(key: ReplaceableKey): Promise<NostrEvent | null> {
+  /** A new list would replace one that only could not be found, so the relays that would have it must say so. */
+  async function find(key: ReplaceableKey): Promise<Newest> {
     const answered = new Set<string>();
     const events = await askRelaysOfAuthor(key.pubkey, [key], {
       isThorough: true,
       onanswer: (url) => answered.add(url),
     });
     const event = await events.get(toCoordinate(key));
-    if (event) return event;
+    if (event) return { event, isSure: true };
     const [relayList] = await fetchReplaceableEventsFromBigRelays([key.pubkey], RelayList);
-    if (relayList === null) return null;
     // As long as the relay list itself is unknown, nobody knows who would have this one.
-    const write = relayList ? (await fetchRelayList(key.pubkey)).write : [];
+    if (relayList === undefined) throw new NoAnswerError();
+    const { write } = await fetchRelayList(key.pubkey);
     if (!write.some((url) => answered.has(url))) throw new NoAnswerError();
-    return null;
+    return { event: null, isSure: write.every((url) => answered.has(url)) };
   }
 
   return {
     /**
      * Changes a list or profile of an own account without undoing what another device has written. One change at a
-     * time, across tabs.
+     * time, across tabs. Where a silent relay may hold more than is known the user is asked first.
      */
     changeOwnEvent<T>({
       change,
       save,
       patienceMs = REFRESH_TIME_LIMIT_MS,
+      isUnattended = false,
+      confirmsFirst = false,
       ...key
     }: OwnEventChange<T>): Promise<T | undefined> {
       return runInTurn(`change ${key.pubkey} ${key.kind}`, async () => {
         const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
-        const draft = await change(stored ? await refresh(key, stored, patienceMs) : await find(key));
-        return draft && save(draft);
+        const { event, isSure } = stored ? await refresh(key, stored, patienceMs) : await find(key);
+        if (!isSure && isUnattended) return undefined;
+        const draft = await change(event);
+        if (!draft) return undefined;
+        if (!isSure && (event || !confirmsFirst)) confirmLoss(key.kind);
+        // Relays drop a version that is not newer than theirs, and another device's clock may run ahead.
+        return save({ ...draft, created_at: Math.max(draft.created_at, event ? event.created_at + 1 : 0) });
       });
     },
   };

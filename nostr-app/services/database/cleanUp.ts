@@ -21,7 +21,7 @@ const DAYS_BY_STORE: [name: StoreName, days: number][] = [
 /** Others wait while a transaction runs, so each takes a few records only. */
 const SLICE_SIZE = 500;
 
-/** Forgets what has grown old. */
+/** Forgets what has grown old, but nothing that an account of this device has written: the relays may have lost it. */
 export function createCleanUp(database: Database) {
   async function deleteOldEvents(): Promise<void> {
     const newest = Math.floor((Date.now() - EVENT_DAYS * DAY_MS) / 1000);
@@ -36,14 +36,22 @@ export function createCleanUp(database: Database) {
     } while (deleted === SLICE_SIZE);
   }
 
-  async function deleteOldValues(storeName: StoreName, days: number): Promise<void> {
+  async function deleteOldValues(
+    storeName: StoreName,
+    days: number,
+    ownPubkeys: ReadonlySet<string>,
+  ): Promise<void> {
+    // Sets are kept under the public key and their own name.
+    const isOwn = (key: string) => ownPubkeys.has(key.split(":", 1)[0] ?? key);
     const addedBeforeMs = Date.now() - days * DAY_MS;
     let last: string | undefined;
     do {
       const range = last === undefined ? null : IDBKeyRange.lowerBound(last, true);
       last = await database.write(storeName, async (store) => {
         const records: CachedValueRecord<unknown>[] = await answerTo(store.getAll(range, SLICE_SIZE));
-        for (const { key, addedAt } of records) if (addedAt < addedBeforeMs) store.delete(key);
+        for (const { key, addedAt } of records) {
+          if (addedAt < addedBeforeMs && !isOwn(key)) store.delete(key);
+        }
         return records.at(-1)?.key;
       });
     } while (last !== undefined);
@@ -55,8 +63,11 @@ export function createCleanUp(database: Database) {
         console.error("Failed to clean up old events:", error),
       );
     },
-    async cleanUp(): Promise<void> {
-      for (const [storeName, days] of DAYS_BY_STORE) await deleteOldValues(storeName, days).catch(() => {});
+    async cleanUp(ownPubkeys: readonly string[]): Promise<void> {
+      const kept = new Set(ownPubkeys);
+      for (const [storeName, days] of DAYS_BY_STORE) {
+        await deleteOldValues(storeName, days, kept).catch(() => {});
+      }
     },
   };
 }

@@ -125,20 +125,28 @@ test("only a few recent GIFs stay", async () => {
   expect((await database.getAllRecentGifs()).map(({ addedAt }) => addedAt)).toEqual([4, 3]);
 });
 
-test("the clean-up forgets old events and profiles, never lists that only their owner has", async () => {
+test("the clean-up forgets old events and profiles, never what an account of this device has written", async () => {
   const database = createIndexedDbService({ name: createName() });
   const day = 86_400;
   const events = [0, 4, 6].map((days) => createEvent({ created_at: NOW - days * day }));
   await database.putEvents(events.map(toRecord));
   const getNow = vi.spyOn(Date, "now").mockReturnValue((NOW - 31 * day) * 1000);
+  const CAROL = "c".repeat(64);
   for (const kind of [0, 10000]) await database.putReplaceableEvent(createEvent({ kind }));
+  const own = [10001, 30030].map((kind) => createEvent({ kind, pubkey: CAROL, tags: [["d", "cats"]] }));
+  const seenAgain = createEvent({ kind: 3 });
+  for (const event of [...own, seenAgain]) await database.putReplaceableEvent(event);
   getNow.mockRestore();
+  await database.putReplaceableEvent(seenAgain);
   await database.putReplaceableEvent(createEvent({ kind: 0, pubkey: BOB }));
   await database.cleanUpOldEvents();
-  await database.cleanUp();
+  await database.cleanUp([CAROL]);
   expect(await database.getEvents({})).toHaveLength(2);
   expect(await database.getManyReplaceableEvents([ALICE, BOB], 0)).toEqual([undefined, expect.anything()]);
   expect(await database.getReplaceableEvent(ALICE, 10000)).toBeTruthy();
+  expect(await database.getReplaceableEvent(CAROL, 10001)).toEqual(own[0]);
+  expect(await database.getReplaceableEvent(CAROL, 30030, "cats")).toEqual(own[1]);
+  expect(await database.getReplaceableEvent(ALICE, 3)).toEqual(seenAgain);
 });
 
 test("a tab with an older version makes room for a newer one, and goes on without the database", async () => {

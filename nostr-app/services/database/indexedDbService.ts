@@ -38,15 +38,16 @@ export function createIndexedDbService(options: Partial<DatabaseOptions> = {}) {
     cleanUpOldEvents,
 
     /** Opens the database; fails when the browser refuses it. */
-    async init(): Promise<void> {
-      if (!isCleanUpPlanned) {
-        isCleanUpPlanned = true;
-        setTimeout(async () => {
-          await cleanUpOldEvents();
-          await cleanUp();
-        }, CLEAN_UP_DELAY_MS);
-      }
-      await database.init();
+    init: async (): Promise<void> => void (await database.init()),
+
+    /** Cleans up once, when the page has long begun. What the accounts of this device have written stays. */
+    planCleanUp(listOwnPubkeys: () => string[]): void {
+      if (isCleanUpPlanned) return;
+      isCleanUpPlanned = true;
+      setTimeout(async () => {
+        await cleanUpOldEvents();
+        await cleanUp(listOwnPubkeys());
+      }, CLEAN_UP_DELAY_MS);
     },
   };
 }

@@ -9,6 +9,9 @@ import { getStoreNameByKind, StoreName } from "./stores.ts";
 
 type EventEntry = CachedValueRecord<NostrEvent>;
 
+/** The day on which an event was last found is not worth a write each time. */
+const FOUND_AGAIN_MS = 60 * 60_000;
+
 /** Records read at a time when all profiles are gone through. */
 const PROFILES_PER_READ = 500;
 
@@ -29,17 +32,21 @@ function findStoreName(kind: number): StoreName {
 
 /** The newest known event of each author, kind and `d` value; null for one that is known to be missing. */
 export function createReplaceableEventStore(database: Database) {
+  /** What can't be read counts as not stored, so that the relays are asked. */
+  async function readEntry(pubkey: string, kind: number, d?: string): Promise<EventEntry | undefined> {
+    const storeName = getStoreNameByKind(kind);
+    if (!storeName) return undefined;
+    const key = getReplaceableEventKey(pubkey, kind, d);
+    const read = (store: IDBObjectStore): Promise<EventEntry | undefined> => answerTo(store.get(key));
+    return database.read(storeName, read).catch(() => undefined);
+  }
+
   async function getReplaceableEvent(
     pubkey: string,
     kind: number,
     d?: string,
   ): Promise<NostrEvent | null | undefined> {
-    const storeName = getStoreNameByKind(kind);
-    if (!storeName) return undefined;
-    const key = getReplaceableEventKey(pubkey, kind, d);
-    const read = (store: IDBObjectStore): Promise<EventEntry | undefined> => answerTo(store.get(key));
-    // What can't be read counts as not stored, so that the relays are asked.
-    return (await database.read(storeName, read).catch(() => undefined))?.value;
+    return (await readEntry(pubkey, kind, d))?.value;
   }
 
   return {
@@ -51,6 +58,12 @@ export function createReplaceableEventStore(database: Database) {
       return getReplaceableEvent(pubkey, kind, hasIdentifier ? identifier : undefined);
     },
 
+    /** Milliseconds since the stored version was last found or written; none when nothing is stored. */
+    async getReplaceableEventAge(pubkey: string, kind: number, d?: string): Promise<number | undefined> {
+      const entry = await readEntry(pubkey, kind, d);
+      return entry && Math.abs(Date.now() - entry.addedAt);
+    },
+
     /** Gives the newer of the two, which is the one that is now stored. */
     async putReplaceableEvent(event: NostrEvent): Promise<NostrEvent> {
       const storeName = findStoreName(event.kind);
@@ -58,7 +71,13 @@ export function createReplaceableEventStore(database: Database) {
       try {
         return await database.write(storeName, async (store) => {
           const stored: EventEntry | undefined = await answerTo(store.get(key));
-          if (stored?.value && stored.value.created_at >= event.created_at) return stored.value;
+          if (stored?.value && stored.value.created_at >= event.created_at) {
+            const isFoundAgain = stored.value.id === event.id;
+            if (isFoundAgain && Math.abs(Date.now() - stored.addedAt) > FOUND_AGAIN_MS) {
+              store.put(formatValue(key, event));
+            }
+            return stored.value;
+          }
           store.put(formatValue(key, event));
           return event;
         });

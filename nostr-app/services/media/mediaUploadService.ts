@@ -80,6 +80,7 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
       await client.changeOwnEvent({
         pubkey,
         kind: AdditionalKind.BLOSSOM_SERVER_LIST,
+        isUnattended: true,
         change: (event) =>
           event ? undefined : createBlossomServerListDraftEvent([...DEFAULT_BLOSSOM_SERVERS]),
         save: (draft) => publishServerList(pubkey, draft),

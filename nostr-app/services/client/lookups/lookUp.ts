@@ -1,12 +1,13 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
+import { lookupMessage } from "../../../i18n/lookupMessage.ts";
 import type { Subscriptions } from "../subscriptions.ts";
 
 /** Nobody could be asked, so nothing is known. */
 export class NoAnswerError extends Error {
   override name = "NoAnswerError";
   constructor() {
-    super("No relay answered");
+    super(lookupMessage("No relay answered"));
   }
 }
 

@@ -22,6 +22,13 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+/** Since the stored copies were last found on a relay. */
+let ageMs = 0;
+beforeEach(() => {
+  ageMs = 0;
 });
 
 const settle = () => vi.advanceTimersByTimeAsync(60);
@@ -34,6 +41,7 @@ function setUp(...events: NostrEvent[]) {
   const database = {
     getReplaceableEvent: async (pubkey: string, kind: number, d?: string) =>
       stored.get(makeCoordinate(kind, pubkey, d)),
+    getReplaceableEventAge: async () => ageMs,
     getManyReplaceableEvents: async (pubkeys: string[], kind: number) =>
       pubkeys.map((pubkey) => stored.get(makeCoordinate(kind, pubkey))),
     getReplaceableEventByCoordinate: async (coordinate: string) => stored.get(coordinate),
@@ -269,6 +277,69 @@ describe("changing an own list", () => {
     const result = await peek(change);
     if (Array.isArray(outcome)) expect(result).toEqual(outcome);
     else expect(result).toMatchObject(outcome);
+  });
+
+  describe.each([
+    ["nothing stored", undefined],
+    ["a copy that is a month old", [["e", "1"]]],
+  ])("with %s, an empty relay and a silent one", (_case, tags) => {
+    const relays = ["wss://empty.example/", "wss://silent.example/"];
+    const twoRelays = createFakeEvent({
+      kind: 10002,
+      pubkey: ALICE,
+      tags: relays.map((url) => ["r", url]),
+    });
+
+    async function begin(change: Partial<Parameters<ReturnType<typeof setUp>["changeOwnEvent"]>[0]> = {}) {
+      ageMs = 31 * 86_400_000;
+      const { last, changeOwnEvent } = setUp(twoRelays, ...(tags ? [createFakeEvent({ ...key, tags })] : []));
+      const changing = changeOwnEvent({ ...bookmark("2"), ...change });
+      await settle();
+      last().answer(relays[0]);
+      await vi.advanceTimersByTimeAsync(5000);
+      expect(await peek(changing)).toBe("pending");
+      return { last, changing };
+    }
+
+    test.each([true, false])("asks before anything is replaced (%s)", async (isWanted) => {
+      const confirm = vi.fn((_question: string) => isWanted);
+      vi.stubGlobal("window", { confirm });
+      const { last, changing } = await begin();
+      last().giveUp();
+      const outcome = await peek(changing);
+      if (isWanted) expect(outcome).toEqual([...(tags ?? []), ["e", "2"]]);
+      else expect(outcome).toMatchObject({ message: "Cancelled" });
+      expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Bookmarks"));
+    });
+
+    test("loses nothing when the silent one answers after all", async () => {
+      const { last, changing } = await begin();
+      const list = createFakeEvent({ ...key, created_at: 9, tags: [["e", "0"]] });
+      last().send(list);
+      last().answer(relays[1]);
+      last().giveUp();
+      expect(await peek(changing)).toEqual([...list.tags, ["e", "2"]]);
+    });
+
+    test("changes nothing that nobody has pressed for", async () => {
+      const change = vi.fn();
+      const { last, changing } = await begin({ isUnattended: true, change });
+      last().giveUp();
+      expect(await peek(changing)).toBeUndefined();
+      expect(change).not.toHaveBeenCalled();
+    });
+  });
+
+  test("dates it after the one it replaces, whatever the other device's clock said", async () => {
+    const { last, changeOwnEvent } = setUp(relayList);
+    const pins = { pubkey: ALICE, kind: 10001 };
+    const change = () => createFakeEvent({ ...pins, created_at: 1000 });
+    const pinning = changeOwnEvent({ ...pins, change, save: ({ created_at }) => created_at });
+    await settle();
+    last().send(createFakeEvent({ ...pins, created_at: 1120 }));
+    last().answer();
+    last().giveUp();
+    expect(await peek(pinning)).toBe(1121);
   });
 
   test("starts no new one while nobody knows which relays would have it", async () => {
