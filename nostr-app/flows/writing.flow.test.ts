@@ -90,6 +90,17 @@ test("what is written before the editor has come stands in it afterwards", async
   expect(await getEditor(page).locator("p").allTextContents()).toEqual(["In a", "hurry today"]);
 });
 
+test("no letter is lost while the editor comes on a slow processor", async () => {
+  const { page, release } = await typeEarly("Who ");
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  const text = "writes on does not look up, and all of it stands there.";
+  const typing = page.keyboard.type(text, { delay: 60 });
+  release("continue");
+  await typing;
+  await expect.poll(() => getEditor(page).textContent()).toBe(`Who ${text}`);
+});
+
 test("an editor that can't be fetched costs no words, also when the page is loaded anew for it", async () => {
   const { page, release } = await typeEarly("On a train");
   release("abort");

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
 import type { FirstWordsState } from "./useFirstWords.ts";
@@ -13,7 +13,8 @@ interface FirstWordsProps {
 export function FirstWords({ text, setText }: FirstWordsProps) {
   const t = useMessages();
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => {
+  // At once: it may take the place of another such field.
+  useLayoutEffect(() => {
     field.current?.focus();
     // Somebody may be in the middle of a word.
     field.current?.setSelectionRange(field.current.value.length, field.current.value.length);

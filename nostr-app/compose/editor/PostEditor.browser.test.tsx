@@ -169,6 +169,16 @@ async function hidePage() {
   visibility.mockRestore();
 }
 
+/** Types as soon as the editor stands on the page: what comes before is another field's. */
+function typeAtFirstChance(text: string): void {
+  const observer = new MutationObserver(() => {
+    if (!document.querySelector(".post-text")) return;
+    observer.disconnect();
+    document.execCommand("insertText", false, text);
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
+}
+
 // Stands first, since the code comes only once.
 test("what is written before the editor's code has come waits for the next window, and is there once", async () => {
   const arrival = Promise.withResolvers<void>();
@@ -193,8 +203,11 @@ test("what is written before the editor's code has come waits for the next windo
   windowArrival.resolve();
   await new Promise((done) => setTimeout(done, 200));
   await userEvent.keyboard(" eight");
+  typeAtFirstChance(", sharp");
   arrival.resolve();
-  await expect.element(getText()).toHaveTextContent("Soup at eight");
+  await expect.element(getText()).toHaveTextContent("Soup at eight, sharp");
+  await userEvent.keyboard(" today");
+  await expect.element(getText()).toHaveTextContent("Soup at eight, sharp today");
   await press("Cancel");
   await expect.element(getText()).not.toBeInTheDocument();
   await press("Write");

@@ -1,6 +1,14 @@
 import { type Editor, type Extensions, getSchema, type JSONContent } from "@tiptap/core";
 import { EditorContent, useEditor } from "@tiptap/react";
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import {
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
@@ -63,7 +71,7 @@ function readDocument(extensions: Extensions, json: object | undefined): JSONCon
   }
 }
 
-/** The words stand where the cursor would have been, and it behind them. */
+/** What the editor begins with. The first words stand where the cursor would have been, and it behind them. */
 function createStart(
   extensions: Extensions,
   { json, text, firstWords }: PostTextareaProps["initialContent"],
@@ -71,13 +79,13 @@ function createStart(
   const document = readDocument(extensions, json);
   if (!document) {
     // The end of a line and the begin of the next count one each.
-    const autofocus = firstWords ? 1 + firstWords.replaceAll("\n", "  ").length : ("start" as const);
-    return { content: createDocument(firstWords + text), autofocus };
+    const cursor = 1 + firstWords.replaceAll("\n", "  ").length;
+    return { content: createDocument(firstWords + text), cursor };
   }
   const more = firstWords ? (createDocument(firstWords).content ?? []) : [];
   return {
     content: { ...document, content: [...(document.content ?? []), ...more] },
-    autofocus: "end" as const,
+    cursor: Number.POSITIVE_INFINITY,
   };
 }
 
@@ -106,9 +114,11 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
     });
     return { extensions, ...createStart(extensions, initialContent) };
   });
+  const { extensions, content, cursor } = setUp;
 
   const editor = useEditor({
-    ...setUp,
+    extensions,
+    content,
     editorProps: {
       attributes: { class: "post-text", role: "textbox", "aria-multiline": "true", "aria-label": label },
       handleClick: keepQuoteWhole,
@@ -124,6 +134,11 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
         ),
     },
   });
+  // At once: the field in which somebody may be writing goes at the same moment.
+  useLayoutEffect(() => {
+    editor.commands.setTextSelection(cursor);
+    editor.view.focus();
+  }, [editor, cursor]);
   // Not when the editor is created: that can come before the page has it.
   useEffect(() => {
     const tellText = () => getLatest().setText(serializeEditor(editor.getJSON()));
