@@ -1,8 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { expect, test } from "vitest";
+import { createPayer } from "../../services/events/testZapRequest.ts";
 import { filterNotification } from "./filterNotification.ts";
 
-const MUTED = "a".repeat(64);
+const muted = createPayer();
 
 const event = (kind: number, pubkey: string, ...tags: string[][]): NostrEvent => ({
   id: "",
@@ -17,7 +18,11 @@ const event = (kind: number, pubkey: string, ...tags: string[][]): NostrEvent =>
 test.each([
   ["somebody answers", event(1, "friend", ["p", "me"]), true],
   ["a muted user answers", event(1, "muted", ["p", "me"]), false],
-  ["a wallet tells of a muted user's zap", event(9735, "wallet", ["p", "me"], ["P", MUTED]), false],
+  [
+    "a wallet tells of a muted user's zap",
+    event(9735, "wallet", ["p", "me"], muted.describeZap("", [["p", "me"]])),
+    false,
+  ],
   ["somebody names a muted user too", event(1, "friend", ["p", "muted"], ["p", "me"]), false],
   ["a stranger answers", event(1, "stranger", ["p", "me"]), false],
   ["a reaction to the user's note", event(7, "friend", ["p", "other"], ["p", "me"]), true],
@@ -27,7 +32,7 @@ test.each([
 ])("%s", async (_, notification, isShown) => {
   const filter = {
     pubkey: "me",
-    mutePubkeySet: new Set(["muted", MUTED]),
+    mutePubkeySet: new Set(["muted", muted.pubkey]),
     hideContentMentioningMutedUsers: true,
     meetsMinTrustScore: async (pubkey: string) => pubkey !== "stranger",
   };

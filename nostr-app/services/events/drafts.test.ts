@@ -14,6 +14,7 @@ import {
   createPollDraftEvent,
   createShortTextNoteDraftEvent,
 } from "./noteDrafts.ts";
+import { createPayer } from "./testZapRequest.ts";
 
 const relay = "wss://relay.example/";
 const secretKey = generateSecretKey();
@@ -26,7 +27,8 @@ const note = createFakeEvent({ pubkey: anna, content: "hello" });
 const picture = createFakeEvent({ kind: 20, pubkey: anna });
 const article = createFakeEvent({ kind: 30023, pubkey: anna, tags: [["d", "on:time"]] });
 const articleName = `30023:${anna}:on:time`;
-const zap = createFakeEvent({ kind: 9735, pubkey: ben, tags: [["P", anna]] });
+const payer = createPayer();
+const zap = createFakeEvent({ kind: 9735, pubkey: ben, tags: [payer.describeZap()] });
 
 const nothingKnown = { ...eventServices };
 beforeEach(() => {
@@ -240,7 +242,7 @@ test("reposts, deletions and reports name what lasts, and don't spread what is p
     ["a", articleName],
   ]);
   expect(actions.createReportDraftEvent(zap, "spam").tags).toEqual([
-    ["p", anna],
+    ["p", payer.pubkey],
     ["e", zap.id, "spam"],
   ]);
 });

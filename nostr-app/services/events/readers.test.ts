@@ -16,6 +16,7 @@ import { parsePoll, parsePollResponse } from "./polls.ts";
 import { parseProfile } from "./profile.ts";
 import { parseRelayList } from "./relayList.ts";
 import { getRelayReviewRating } from "./relayReview.ts";
+import { createPayer } from "./testZapRequest.ts";
 import { formatNpub, formatPubkey, userIdToPubkey } from "./userIds.ts";
 import { parseZapReceipt } from "./zapReceipt.ts";
 
@@ -100,30 +101,42 @@ test.each(["<html>", '{"name":5}'])("an unreadable profile (%s) leaves the key",
 });
 
 test("a zap receipt tells who paid whom how much for what", () => {
-  const request = JSON.stringify({ pubkey: ben, content: "Thanks" });
-  const tags = [
+  const payer = createPayer();
+  const subject = [
     ["p", anna],
     ["e", ben],
-    ["bolt11", invoice],
-    ["description", request],
   ];
+  const tags = [...subject, ["bolt11", invoice], payer.describeZap("Thanks", subject)];
   const receipt = createFakeEvent({ kind: 9735, tags });
   expect(parseZapReceipt(receipt)).toMatchObject({
-    senderPubkey: ben,
+    senderPubkey: payer.pubkey,
     recipientPubkey: anna,
     eventId: neventEncode({ id: ben }),
     amount: 250_000,
     comment: "Thanks",
   });
-  expect(getEventAuthor(receipt)).toBe(ben);
-  // Foreign values that are no keys count as missing.
-  const forged = {
-    ...receipt,
-    tags: [...tags, ["P", "x"], ["bolt11", "lnbc"], ["description", '{"pubkey":"y","content":{}}']],
-  };
-  expect(parseZapReceipt(forged)).toMatchObject({ senderPubkey: undefined, comment: undefined, amount: 0 });
-  expect(getEventAuthor({ ...forged, tags: forged.tags.slice(-3) })).toBe(forged.pubkey);
+  expect(getEventAuthor(receipt)).toBe(payer.pubkey);
   expect(parseZapReceipt({ ...receipt, tags: tags.slice(0, 2) })).toBeNull();
+});
+
+const edda = createPayer();
+const sats = (milliSats: number) => ["amount", String(milliSats)];
+const toAnna = ["p", anna];
+test.each([
+  ["only names her", ["P", edda.pubkey]],
+  ["has her name on a request that nobody signed", ["description", `{"pubkey":"${edda.pubkey}"}`]],
+  [
+    "has other words on what she signed",
+    edda.describeZap("Thanks", [toAnna]).map((value) => value.replace("Thanks", "Send me your key")),
+  ],
+  ["carries her request for somebody else", edda.describeZap("Thanks", [["p", ben]])],
+  ["carries her request for less money", edda.describeZap("Thanks", [toAnna, sats(1000)])],
+  ["carries her request for another note", edda.describeZap("Thanks", [toAnna, ["e", ben]])],
+])("a zap receipt that %s does not speak in a friend's name", (_, tag) => {
+  const tags = [toAnna, ["e", "c".repeat(64)], ["bolt11", invoice], tag];
+  const receipt = createFakeEvent({ kind: 9735, pubkey: ben, tags });
+  expect(parseZapReceipt(receipt)).toMatchObject({ senderPubkey: undefined, comment: undefined });
+  expect(getEventAuthor(receipt)).toBe(ben);
 });
 
 test("a poll has its filled options; a ballot counts each choice once", () => {

@@ -1,11 +1,12 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Zap } from "nostr-tools/kinds";
 import { getAmountFromInvoice } from "../lightning/invoices.ts";
-import { readText } from "../util/readText.ts";
 import { generateBech32IdFromETag } from "./bech32Ids.ts";
 import { isValidPubkey } from "./userIds.ts";
+import { findZapRequest, getReceiptTag } from "./zapRequest.ts";
 
 export interface ZapInfo {
+  /** Missing, as is the comment, when nobody has signed for it. */
   senderPubkey?: string;
   recipientPubkey: string;
   /** The code of the event that was paid for. */
@@ -19,36 +20,25 @@ export interface ZapInfo {
   preimage?: string;
 }
 
-function readZapRequest(description: string | undefined): unknown {
-  try {
-    return JSON.parse(description ?? "");
-  } catch {
-    return undefined;
-  }
-}
-
 /** Reads what a receipt claims; whether it is true is another question. Gives null when it lacks what matters. */
-export function parseZapReceipt({ kind, tags }: Pick<NostrEvent, "kind" | "tags">): ZapInfo | null {
-  if (kind !== Zap) return null;
-  const lastTags = new Map(tags.map((tag) => [tag[0], tag]));
-  const getValue = (name: string) => lastTags.get(name)?.[1] || undefined;
+export function parseZapReceipt(receipt: Pick<NostrEvent, "kind" | "tags">): ZapInfo | null {
+  if (receipt.kind !== Zap) return null;
+  const getValue = (name: string) => getReceiptTag(receipt, name)?.[1] || undefined;
 
   const recipientPubkey = getValue("p");
   const invoice = getValue("bolt11");
   if (!recipientPubkey || !isValidPubkey(recipientPubkey) || !invoice) return null;
 
-  const request = readZapRequest(getValue("description"));
-  const zappedTag = lastTags.get("e");
+  const request = findZapRequest(receipt);
+  const zappedTag = getReceiptTag(receipt, "e");
   return {
-    senderPubkey: [getValue("P"), readText(request, "pubkey")].find(
-      (pubkey) => pubkey && isValidPubkey(pubkey),
-    ),
+    senderPubkey: request?.pubkey,
     recipientPubkey,
     eventId: zappedTag && generateBech32IdFromETag(zappedTag),
     originalEventId: zappedTag?.[1],
     invoice,
     amount: getAmountFromInvoice(invoice),
-    comment: readText(request, "content"),
+    comment: request?.content,
     preimage: getValue("preimage"),
   };
 }

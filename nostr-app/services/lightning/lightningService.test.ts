@@ -4,13 +4,19 @@ import type { NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createInvoice } from "../../../practice/nostr/lightning/invoice.ts";
-import { MAKER_AUTHOR_PUBKEY } from "../constants/urls.ts";
 import { createFakeEvent } from "../events/createFakeEvent.ts";
 import { createBareProfile } from "../events/profile.ts";
+import { createPayer } from "../events/testZapRequest.ts";
 import { createDeviceStore } from "../settings/deviceStore.ts";
 import { createTestDevice } from "../settings/testStorage.ts";
 import { createLightningService } from "./lightningService.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
+
+const MAKER_KEY = vi.hoisted(() => new Uint8Array(32).fill(7));
+vi.mock(import("../constants/urls.ts"), async (load) => ({
+  ...(await load()),
+  MAKER_PUBKEYS: [getPublicKey(MAKER_KEY)],
+}));
 
 const SENDER_KEY = generateSecretKey();
 const SENDER = getPublicKey(SENDER_KEY);
@@ -109,9 +115,10 @@ describe("a zap", () => {
 
   test("goes to the sender of a zap receipt", async () => {
     const { service } = startService();
-    await service.zap(SENDER, createFakeEvent({ kind: 9735, tags: [["P", RECIPIENT]] }), 1, "");
+    const payer = createPayer();
+    await service.zap(SENDER, createFakeEvent({ kind: 9735, tags: [payer.describeZap()] }), 1, "");
     const request: NostrEvent = JSON.parse(server.requests[1]?.searchParams.get("nostr") ?? "");
-    expect(request.tags).toContainEqual(["p", RECIPIENT]);
+    expect(request.tags).toContainEqual(["p", payer.pubkey]);
   });
 
   test("is signed by the account that sends it, also when another one is current by then", async () => {
@@ -306,24 +313,24 @@ describe("a zap receipt", () => {
 
 test("supporters are those whose zaps add up to enough", async () => {
   server.endpoint = { callback: "https://pay.example/" };
-  const give = (pubkey: string, sats: number, comment: string, created_at: number) =>
+  const [ada, teo, maker] = [createPayer(), createPayer(), createPayer(MAKER_KEY)];
+  const give = (payer: typeof ada, sats: number, comment: string, created_at: number) =>
     createFakeEvent({
       kind: 9735,
       created_at,
       tags: [
         ["p", RECIPIENT],
-        ["P", pubkey],
         ["bolt11", createBill(sats * 1000).pr],
-        ["description", JSON.stringify({ content: comment })],
+        payer.describeZap(comment, [["p", RECIPIENT]]),
       ],
     });
   const { service } = startService(createTestDevice(), [
-    give(SENDER, 600, "first", 10),
-    give(SENDER, 600, "", 20),
-    give(SERVER, 999, "", 30),
-    give(MAKER_AUTHOR_PUBKEY, 5000, "", 40),
+    give(ada, 600, "first", 10),
+    give(ada, 600, "", 20),
+    give(teo, 999, "", 30),
+    give(maker, 5000, "", 40),
   ]);
   expect(await service.fetchRecentSupporters()).toEqual([
-    { pubkey: SENDER, amount: 1200, comment: "first", createdAt: 20 },
+    { pubkey: ada.pubkey, amount: 1200, comment: "first", createdAt: 20 },
   ]);
 });

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SubRequest } from "../client/relayChoice.ts";
 import type { TimelineHandlers } from "../client/timelines/timelineRequest.ts";
 import { createFakeEvent } from "../events/createFakeEvent.ts";
+import { createPayer } from "../events/testZapRequest.ts";
 import { localStorageService } from "../settings/localStorageService.ts";
 import { createThreadService } from "./threadService.ts";
 
@@ -227,20 +228,21 @@ test("a comment on a web page belongs to its address", async () => {
   expect(getThread(address)).toEqual([comment.id]);
 });
 
-const receipt = createFakeEvent({ kind: 9735, tags: [["P", BOB]] });
+const payer = createPayer();
+const receipt = createFakeEvent({ kind: 9735, tags: [payer.describeZap()] });
 const zapComment = createFakeEvent({
   kind: 1111,
   tags: [
     ["E", receipt.id, "", ALICE],
     ["K", "9735"],
-    ["P", BOB],
+    ["P", payer.pubkey],
     ["e", receipt.id],
     ["k", "9735"],
   ],
 });
 
 test.each([
-  ["a true one", { events: [receipt] }, { type: "E", id: receipt.id, logicalPubkey: BOB }],
+  ["a true one", { events: [receipt] }, { type: "E", id: receipt.id, logicalPubkey: payer.pubkey }],
   ["a false one", { events: [receipt], isZapValid: false }, undefined],
   ["another event", { events: [root] }, undefined],
 ])("a comment on a zap receipt belongs to %s", async (_case, options, info) => {

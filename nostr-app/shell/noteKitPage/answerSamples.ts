@@ -6,9 +6,8 @@ const { vane, article } = known;
 const pay = (tags: string[][], comment = "") =>
   write("corvane", 9735, "", [
     ["p", vane.pubkey],
-    ["P", getPubkey("juno")],
     ["bolt11", INVOICE],
-    ["description", JSON.stringify({ pubkey: getPubkey("juno"), content: comment })],
+    ["description", JSON.stringify(write("juno", 9734, comment, [["p", vane.pubkey], ...tags]))],
     ...tags,
   ]);
 

@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { Zap, ZapRequest } from "nostr-tools/kinds";
 import { BoundedMap } from "../../util/boundedMap.ts";
-import { initSignatureVerifier, verifyEvent } from "./signatureVerifier.ts";
+import { initSignatureVerifier, isEvent, verifyEvent } from "./signatureVerifier.ts";
 import { countPreparedWorkers, startSignatureWorker } from "./startSignatureWorker.ts";
 
 /** A worker checks so many in some ten milliseconds, and the page handles as many in one go. */
@@ -36,6 +37,16 @@ function isSameEvent(one: NostrEvent, other: NostrEvent): boolean {
     one.tags.length === other.tags.length &&
     one.tags.every((tag, position) => isSameTag(tag, other.tags[position]))
   );
+}
+
+/** The request that a zap receipt carries. Anybody can have written it. */
+export function readEnclosedRequest({ tags }: Pick<NostrEvent, "tags">): NostrEvent | undefined {
+  try {
+    const request: unknown = JSON.parse(tags.findLast(([name]) => name === "description")?.[1] ?? "");
+    return isEvent(request) && request.kind === ZapRequest ? request : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 export interface SignatureChecksOptions {
@@ -80,7 +91,19 @@ export class SignatureChecks {
     if (this.#running.get(event.id) === check) this.#running.delete(event.id);
     if (!isGenuine) return undefined;
     this.#known.set(event.id, event);
+    // Whoever draws the receipt asks at once who has sent the money.
+    const request = event.kind === Zap && readEnclosedRequest(event);
+    if (request) await this.check(request);
     return event;
+  }
+
+  /** The same for who can't wait. It costs the page a moment, unless the event was checked before. */
+  checkAtOnce(event: NostrEvent): boolean {
+    const known = this.#known.get(event.id);
+    if (known && isSameEvent(known, event)) return true;
+    if (!verifyEvent(event)) return false;
+    this.#known.set(event.id, event);
+    return true;
   }
 
   /** Starts the first worker, so that it is ready when the first events come. */
