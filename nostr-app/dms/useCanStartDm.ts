@@ -3,12 +3,8 @@ import { loadDmServices } from "./startDirectMessages.ts";
 
 async function canReceive(pubkey: string): Promise<boolean> {
   const { dmService } = await loadDmServices();
-  const check = async (isForced: boolean) => {
-    const { hasDmRelays, hasEncryptionKey } = await dmService.checkDmSupport(pubkey, isForced);
-    return hasDmRelays && hasEncryptionKey;
-  };
-  // What is stored may be from before they have set it up.
-  return (await check(false)) || check(true);
+  const { hasDmRelays, hasEncryptionKey } = await dmService.checkDmSupport(pubkey);
+  return hasDmRelays && hasEncryptionKey;
 }
 
 /** Whether one can write to somebody, for a button that begins a private conversation. */

@@ -117,6 +117,7 @@ function Conversation({ peer, userId, index, ref }: ConversationProps) {
 
 const NOTICES = {
   no_relays: ["No DM relays", "This user has not set up DM relays yet."],
+  no_answer: ["No relay answered", "Try again later or check your connection"],
   no_encryption_key: [
     "Encrypted DM unavailable",
     "This user's client does not support NIP-4e encrypted direct messages.",

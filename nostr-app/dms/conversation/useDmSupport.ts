@@ -3,7 +3,7 @@ import { LatestRun } from "../../services/util/latestRun.ts";
 import { listenOnline } from "../../services/util/online.ts";
 import { dmService } from "../services.ts";
 
-export type SupportState = "loading" | "supported" | "no_encryption_key" | "no_relays";
+export type SupportState = "loading" | "supported" | "no_encryption_key" | "no_relays" | "no_answer";
 
 /** Whether one can write to somebody. Asked again when the network is back, until one can. */
 export function useDmSupport(peerPubkey: string, isCurrent: boolean) {
@@ -19,7 +19,7 @@ export function useDmSupport(peerPubkey: string, isCurrent: boolean) {
         if (!support.hasDmRelays) setState("no_relays");
         else setState(support.hasEncryptionKey ? "supported" : "no_encryption_key");
       } catch {
-        setState("no_relays");
+        setState("no_answer");
       }
     },
     [peerPubkey, runs],

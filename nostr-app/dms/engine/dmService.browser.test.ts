@@ -244,6 +244,19 @@ async function writeWraps(from: DmDevice, to: DmDevice, texts: string[], seconds
   });
 }
 
+test("who has set up private messages since the last look can be written to", async () => {
+  const relay = getTestRelay("dm-since");
+  const ada = await startReadyDevice([relay]);
+  const person = createPerson();
+  expect(await ada.dms.checkDmSupport(person.pubkey)).toMatchObject({ hasDmRelays: false });
+  await relay.publish(
+    person.sign({ kind: 10050, tags: [["relay", relay.url]] }),
+    person.sign({ kind: 10044, tags: [["n", ada.pubkey]] }),
+  );
+  const support = { hasDmRelays: true, hasEncryptionKey: true, encryptionPubkey: ada.pubkey };
+  expect(await ada.dms.checkDmSupport(person.pubkey)).toEqual(support);
+});
+
 describe("history", () => {
   test("comes whole from a relay that sends small pages, and from one that was down at first", async () => {
     const [steady, late] = [getTestRelay("dm-steady"), getTestRelay("dm-late")];

@@ -1,3 +1,4 @@
+import { ignoreNoAnswer } from "../../services/client/lookups/lookUp.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
 import { getTagValues } from "../../services/events/tags.ts";
@@ -48,12 +49,16 @@ export function createDmSupport(
   return {
     extractEncryptionPubkeyFromRelays,
 
-    /** Forced, it asks the relays anew; when none answers, what is stored stands. */
+    /**
+     * Forced, it asks the relays anew; when none answers, what is stored stands. Fails when nobody could tell where
+     * they get messages.
+     */
     async checkDmSupport(pubkey: string, isForced = false): Promise<DmSupport> {
-      if (isForced) await keys.refresh(pubkey, true);
       const [relaysEvent, announcement] = await Promise.all([
-        client.fetchDmRelaysEvent(pubkey),
-        client.fetchEncryptionKeyAnnouncementEvent(pubkey),
+        client.findReplaceableEvent(pubkey, AdditionalKind.DM_RELAYS, isForced),
+        client
+          .findReplaceableEvent(pubkey, AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT, isForced)
+          .catch(ignoreNoAnswer),
       ]);
       const hasDmRelays = relaysEvent !== null && getTagValues(relaysEvent, "relay").length > 0;
       if (announcement) {

@@ -5,6 +5,7 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
 import { DEFAULT_DM_RELAYS } from "../../services/constants/urls.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
 import { isWebsocketUrl, simplifyUrl } from "../../services/util/urlTests.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -14,6 +15,9 @@ import { Spinner } from "../../ui/Spinner.tsx";
 import { dmService, encryptionKeyService } from "../services.ts";
 import { changeDmRelays, type DmRelayChange, loadDmRelays } from "./dmRelayList.ts";
 import "./DmRelaysSetup.css";
+
+/** When no relay has answered. */
+const ASK_AGAIN_MS = 15_000;
 
 interface DmRelaysSetupProps {
   /** Runs once the list is saved. Without it every change is saved at once. */
@@ -37,34 +41,43 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
   const nostr = useNostr();
   const { pubkey, signer } = nostr;
   const [lists, setLists] = useState<RelayLists>();
+  const [isUnanswered, setIsUnanswered] = useState(false);
   const [isSaving, setIsSaving] = useState(false);
   const savingCount = useRef(0);
+  /** As the last change has left it: one may wait for its signature longer than the next. */
+  const newest = useRef<string[]>([]);
   const isLive = onComplete === undefined;
 
   useEffect(() => {
     if (!pubkey) return;
-    let isCurrent = true;
+    const ended = new AbortController();
+    const { signal } = ended;
     setLists(undefined);
-    loadDmRelays(pubkey)
-      .catch(() => undefined)
-      .then((published) => {
-        if (isCurrent) setLists({ shown: published ?? [...DEFAULT_DM_RELAYS], published: published ?? [] });
-      });
-    return () => {
-      isCurrent = false;
-    };
+    setIsUnanswered(false);
+    // What is there must be known first: a list that is begun anew would replace it.
+    async function load(owner: string): Promise<void> {
+      while (!signal.aborted) {
+        const published = await loadDmRelays(owner).catch(() => undefined);
+        if (signal.aborted) return;
+        if (published) return setLists({ shown: published, published });
+        setIsUnanswered(true);
+        await untilOnline(ASK_AGAIN_MS, signal);
+      }
+    }
+    void load(pubkey);
+    return () => ended.abort();
   }, [pubkey]);
 
   async function saveLive(change: DmRelayChange, shown: string[]) {
     const isStillCurrent = nostr.followAccount();
     savingCount.current += 1;
     try {
-      const published = await changeDmRelays(nostr, change, shown);
+      newest.current = await changeDmRelays(nostr, change, shown);
       // Who writes to the account looks for its key on the new relays too.
       if (pubkey && signer && isStillCurrent()) {
         await encryptionKeyService.publishEncryptionKeyAnnouncement(signer, pubkey);
       }
-      return isStillCurrent() ? published : undefined;
+      return isStillCurrent();
     } finally {
       savingCount.current -= 1;
       // Listens on the new relays, once for several quick changes.
@@ -88,16 +101,15 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     try {
       // With what was only suggested so far, and what an earlier change could not save.
       const unsaved = findDifference({ ...lists, shown });
-      const published = await saveLive(
+      const isSaved = await saveLive(
         { added: unsaved.added, removed: [...unsaved.removed, ...change.removed] },
         shown,
       );
-      if (!published) return;
+      if (!isSaved) return;
+      const published = newest.current;
       // The last of several quick changes brings what other devices have done.
       const isLast = savingCount.current === 0;
-      setLists(
-        (current) => current && (isLast ? { shown: published, published } : { ...current, published: shown }),
-      );
+      setLists((current) => current && { shown: isLast ? published : current.shown, published });
     } catch (error) {
       console.error("[DM setup] relays could not be saved:", error);
       toast.error(t("Failed to save DM relays"));
@@ -123,6 +135,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     return (
       <div className="dm-relays dm-relays-loading">
         <Spinner />
+        {isUnanswered && <p role="status">{t("No relay answered")}</p>}
       </div>
     );
   }

@@ -1,6 +1,5 @@
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import { changeOwnList } from "../../providers/ownListChange.ts";
-import { ignoreNoAnswer } from "../../services/client/lookups/lookUp.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { createDmRelaysDraftEvent } from "../../services/events/listDrafts.ts";
 import { getTagValues } from "../../services/events/tags.ts";
@@ -11,13 +10,10 @@ const readUrls = (event: { tags: string[][] }): string[] => [
   ...new Set(getTagValues(event, "relay").map(normalizeUrl).filter(Boolean)),
 ];
 
-/** The account's relays for messages; undefined when nobody could tell them. */
-export async function loadDmRelays(pubkey: string): Promise<string[] | undefined> {
-  const stored = await clientService.fetchDmRelaysEvent(pubkey);
-  if (stored) return readUrls(stored);
-  const asked = await clientService.fetchDmRelaysEvent(pubkey, true, true).catch(ignoreNoAnswer);
-  if (asked === undefined) return undefined;
-  return asked ? readUrls(asked) : [];
+/** The account's relays for messages. Fails when nobody could tell them. */
+export async function loadDmRelays(pubkey: string): Promise<string[]> {
+  const event = await clientService.findReplaceableEvent(pubkey, AdditionalKind.DM_RELAYS);
+  return event ? readUrls(event) : [];
 }
 
 export interface DmRelayChange {

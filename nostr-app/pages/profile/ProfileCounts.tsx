@@ -41,7 +41,7 @@ function MutedCount({ pubkey }: { pubkey: string }) {
 function FollowingCount({ pubkey }: { pubkey: string }) {
   const t = useMessages();
   const { followings, isFetching, isSilent } = useFetchFollowings(pubkey);
-  const count = isFetching || isSilent ? <Spinner /> : followings.length;
+  const count = isFetching ? <Spinner /> : !isSilent && followings.length;
   return <Count to={toFollowingList(pubkey)} count={count} label={t("Following")} />;
 }
 
@@ -55,19 +55,20 @@ function OwnRelayCount() {
 function RelayCount({ pubkey }: { pubkey: string }) {
   const t = useMessages();
   const { relayList, isFetching, isSilent } = useFetchRelayList(pubkey);
-  const count = isFetching || isSilent ? <Spinner /> : relayList.originalRelays.length;
+  const count = isFetching ? <Spinner /> : !isSilent && relayList.originalRelays.length;
   return <Count to={toOthersRelaySettings(pubkey)} count={count} label={t("Relays")} />;
 }
 
 interface CountProps {
   /** The address of the list. */
   to: string;
+  /** Nothing when no relay could tell. */
   count: ReactNode;
   label: string;
 }
 
 const Count = ({ to, count, label }: CountProps) => (
   <SecondaryPageLink to={to} className="profile-count">
-    <b>{count}</b> {label}
+    {count !== false && <b>{count}</b>} {label}
   </SecondaryPageLink>
 );

@@ -2,17 +2,25 @@ import type { NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
+import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { createPerson } from "../../services/client/testClient.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { eventServices } from "../../services/events/eventServices.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { noteSilence } from "../../services/relays/silence.ts";
-import { clientService, relayInfoService, threadService } from "../../services/singletons.ts";
+import {
+  clientService,
+  localStorageService,
+  relayInfoService,
+  threadService,
+} from "../../services/singletons.ts";
 import { createTestProviders } from "../testProviders.tsx";
 import { useFetchEvent } from "./useFetchEvent.ts";
 import { useFetchEvents } from "./useFetchEvents.ts";
 import { useFetchFollowings } from "./useFetchFollowings.ts";
 import { useFetchProfile } from "./useFetchProfile.ts";
 import { useFetchRelayInfos } from "./useFetchRelayInfo.ts";
+import { useFetchRelayList } from "./useFetchRelayList.ts";
 import { useFilteredAllReplies, useFilteredReplies } from "./useFilteredReplies.ts";
 import { useRepostTarget } from "./useRepostTarget.ts";
 import { useZapReceiptValidity } from "./useZapReceiptValidity.ts";
@@ -124,7 +132,7 @@ test("the user's own profile follows each change, and nobody gets another one's"
 
 test("somebody without a follow list does not get that of the one before", async () => {
   const list = createFakeEvent({ kind: 3, tags: [["p", BOB]] });
-  vi.spyOn(clientService, "fetchFollowListEvent").mockImplementation(async (pubkey) =>
+  vi.spyOn(clientService, "findReplaceableEvent").mockImplementation(async (pubkey) =>
     pubkey === ALICE ? list : null,
   );
   const { result, rerender } = await renderHook(
@@ -140,6 +148,18 @@ test("somebody without a follow list does not get that of the one before", async
   expect(result.current.followings).toEqual([]);
   await vi.waitFor(() => expect(result.current.isFetching).toBe(false));
   expect(result.current.followListEvent).toBeNull();
+});
+
+test("whom and which relays somebody has is not known when all relays refuse to say", async () => {
+  const relay = getTestRelay("hooks-refusing");
+  await relay.behave({ closesRequests: "restricted: members only" });
+  vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue([relay.url]);
+  clientService.setAllowInsecure(true);
+  const { pubkey } = createPerson();
+  const { result } = await renderHook(() => [useFetchFollowings(pubkey), useFetchRelayList(pubkey)]);
+  await vi.waitFor(() =>
+    expect(result.current).toMatchObject(Array(2).fill({ isFetching: false, isSilent: true })),
+  );
 });
 
 test("replies are loading until it is known whom to trust", async () => {

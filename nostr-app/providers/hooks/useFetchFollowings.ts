@@ -1,3 +1,4 @@
+import { Contacts } from "nostr-tools/kinds";
 import { useMemo } from "react";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
 import { clientService } from "../../services/singletons.ts";
@@ -6,7 +7,7 @@ import { useLookup } from "./useLookup.ts";
 /** Whom somebody follows. */
 export function useFetchFollowings(pubkey?: string | null) {
   const { isFetching, isSilent, value } = useLookup(pubkey || undefined, (key) =>
-    clientService.fetchFollowListEvent(key),
+    clientService.findReplaceableEvent(key, Contacts),
   );
   const followListEvent = value ?? null;
   const followings = useMemo(() => getPubkeysFromPTags(followListEvent?.tags ?? []), [followListEvent]);

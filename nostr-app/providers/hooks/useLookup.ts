@@ -1,4 +1,5 @@
 import { startTransition, useEffect, useEffectEvent, useState } from "react";
+import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { hasBeenSilentSince } from "../../services/relays/silence.ts";
 import { listenOnline } from "../../services/util/online.ts";
 
@@ -51,7 +52,9 @@ export function useLookup<K, T>(
       );
       if (signal.aborted) return;
       const isDone = result.value !== undefined && isEnough(result.value);
-      const isSilent = !isDone && hasBeenSilentSince(startMs);
+      // Relays can also refuse.
+      const isUnanswered = result.error instanceof NoAnswerError || hasBeenSilentSince(startMs);
+      const isSilent = !isDone && isUnanswered;
       // A whole list of rows can get its answers at once. A press in between doesn't wait for their drawing.
       startTransition(() => setOutcome({ key: wantedKey, isFetching: false, isSilent, ...result }));
       if (isDone) return;

@@ -4,6 +4,7 @@ export const StorageKey = {
   RELAY_SETS: "relaySets",
   ACCOUNTS: "accounts",
   CURRENT_ACCOUNT: "currentAccount",
+  REMOVED_SECRETS: "removedSecrets",
   ADD_CLIENT_TAG: "addClientTag",
   DEFAULT_MIN_POW: "defaultMinPow",
   NOTIFICATION_TABS: "notificationTabs",

@@ -31,6 +31,11 @@ const SECRET_FIELD_BY_TYPE: Record<SignerType, keyof AccountSecrets | undefined>
   npub: undefined,
 };
 
+const REMOVED_FORMAT: Format<string[]> = {
+  read: (text) => listOf(readAsText)(parseJson(text)),
+  write: (pubkeys) => (pubkeys.length > 0 ? JSON.stringify(pubkeys) : null),
+};
+
 function withoutSecrets({ nsec, ncryptsec, bunkerClientSecretKey, ...account }: Account): Account {
   return account;
 }
@@ -86,13 +91,14 @@ export interface AccountStore {
 
 /**
  * The accounts of this device. `forgetPlainSecrets` says that no secret on the device is needed in the clear any more;
- * until then every write leaves those of earlier versions where they are.
+ * until then every write leaves those of earlier versions where they are. `finishRemovals` deletes the secrets of accounts
+ * that were removed while the store did not answer.
  */
 export function createAccountStore(
   stored: StoredValues,
   device: DeviceStore,
   secrets: SecretStore,
-): AccountStore & { forgetPlainSecrets: () => void } {
+): AccountStore & { forgetPlainSecrets: () => void; finishRemovals: () => Promise<void> } {
   let arePlainSecretsNeeded = true;
 
   function toStored(account: Account): Account {
@@ -140,6 +146,9 @@ export function createAccountStore(
   };
   const getAccounts = () => accounts.get().map(withSecrets);
 
+  /** Public keys of accounts that were removed while their secrets may still be in the store. */
+  const removed = stored.share(StorageKey.REMOVED_SECRETS, REMOVED_FORMAT, () => []);
+
   /** A secret goes when no account of that public key signs with it any more. */
   function removeUnusedSecrets(pubkey: string): void {
     const usedFields = accounts
@@ -150,6 +159,14 @@ export function createAccountStore(
       const isKept = secrets.get()[field][pubkey] !== undefined;
       if (isKept && !usedFields.includes(field)) secrets.change(setSecretEntry(field, pubkey, undefined));
     }
+  }
+
+  /** The store may answer in a later run only, so what is to go is remembered until it has gone. */
+  async function removeSecretsSurely(pubkeys: string[]): Promise<void> {
+    if (pubkeys.length === 0) return;
+    for (const pubkey of pubkeys) removeUnusedSecrets(pubkey);
+    await secrets.saved();
+    removed.change((list) => list.filter((pubkey) => !pubkeys.includes(pubkey)));
   }
 
   return {
@@ -179,7 +196,8 @@ export function createAccountStore(
       // Another tab may have made it the current one.
       if (isSameAccount(readCurrent(), pointer)) device.remove(StorageKey.CURRENT_ACCOUNT);
       accounts.change((list) => list.filter((account) => !isSameAccount(account, pointer)));
-      removeUnusedSecrets(pointer.pubkey);
+      removed.change((list) => [...new Set([...list, pointer.pubkey])]);
+      removeSecretsSurely([pointer.pubkey]).catch(() => {});
       return getAccounts();
     },
 
@@ -189,6 +207,8 @@ export function createAccountStore(
       current = account;
       writeCurrent(account);
     },
+
+    finishRemovals: () => removeSecretsSurely(removed.get()),
 
     forgetPlainSecrets: () => {
       arePlainSecretsNeeded = false;

@@ -50,7 +50,7 @@ export function createLocalStorageService({
   }
 
   const stored = createStoredValues(device);
-  const { forgetPlainSecrets, ...accounts } = createAccountStore(stored, device, secrets);
+  const { forgetPlainSecrets, finishRemovals, ...accounts } = createAccountStore(stored, device, secrets);
   const { forgetPlainApiKeys, ...translationConfigs } = createTranslationConfigs(stored, secrets);
 
   device.listen(async (key) => {
@@ -71,6 +71,7 @@ export function createLocalStorageService({
   async function connectSecrets(): Promise<void> {
     const timeLimit = desktop ? undefined : SECRETS_TIME_LIMIT;
     await secrets.connect(secretKeeper, timeLimit);
+    finishRemovals().catch(() => {});
     // What could not be moved stays where it is until the next start; the store has told why.
     await withTimeLimit(moveSecrets(), timeLimit).catch(() => {});
   }

@@ -152,3 +152,30 @@ test("a secret stays as long as an account signs with it", async () => {
   // Nobody else may have the key to the messages that are stored.
   expect(service.getEncryptionKeyPrivkey(anna)).toBe("messages");
 });
+
+test.each([
+  ["can't be read", "load"],
+  ["can't be written", "save"],
+] as const)(
+  "the key of an account that is removed while the store %s goes as soon as that is over, unless it is needed again",
+  async (_, operation) => {
+    const device = createTestDevice();
+    const first = await start(device);
+    for (const account of [annaAccount, benAccount]) first.addAccount(account);
+    await first.secretsSaved();
+
+    const keeper = device.secretKeeper;
+    device.secretKeeper = { ...keeper, [operation]: () => Promise.reject(new Error("no")) };
+    const silent = await start(device);
+    for (const account of [annaAccount, benAccount]) silent.removeAccount(account);
+    silent.addAccount(benAccount);
+    await expect(silent.secretsSaved()).rejects.toThrow();
+
+    device.secretKeeper = keeper;
+    const next = await start(device);
+    await next.secretsSaved();
+    expect(JSON.stringify(device.secrets)).not.toContain("nsec1anna");
+    expect(next.getAccounts()).toEqual([benAccount]);
+    await vi.waitFor(() => expect(device.entries.has("removedSecrets")).toBe(false));
+  },
+);

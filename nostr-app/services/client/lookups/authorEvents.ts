@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { isReplaceableKind as isReplaceableByAuthor, Pinlist } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
+import { compareEvents } from "../../events/eventOrder.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
@@ -86,32 +87,49 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
     getCacheKey: toCoordinate,
   });
 
+  /**
+   * What is stored answers at once, also a stored "none"; unless told otherwise the relays are asked behind the
+   * scenes. With `isDatabaseSkipped` only relays count, and it fails when none answered.
+   */
+  async function fetchReplaceableEvent(
+    pubkey: string,
+    kind: number,
+    d?: string,
+    isUpdatedInBackground = true,
+    isDatabaseSkipped = false,
+  ): Promise<NostrEvent | null> {
+    const key = { pubkey, kind, d };
+    const stored = isDatabaseSkipped ? undefined : await database.getReplaceableEvent(pubkey, kind, d);
+    if (stored !== undefined) {
+      if (isUpdatedInBackground) fireAndForget(() => replaceableEventDataLoader.load(key));
+      return stored;
+    }
+    replaceableEventDataLoader.clear(key);
+    try {
+      return await replaceableEventDataLoader.load(key);
+    } catch (error) {
+      if (isDatabaseSkipped || !(error instanceof NoAnswerError)) throw error;
+      return null;
+    }
+  }
+
   return {
     askRelaysOfAuthor,
+    fetchReplaceableEvent,
 
     /**
-     * What is stored answers at once, also a stored "none"; unless told otherwise the relays are asked behind the
-     * scenes. With `isDatabaseSkipped` only relays count, and it fails when none answered.
+     * For who says "there is none" to somebody: a stored event answers at once unless `isForced`, a stored "none" never
+     * does, because it may be over. Fails when no relay answered and none is stored.
      */
-    async fetchReplaceableEvent(
-      pubkey: string,
-      kind: number,
-      d?: string,
-      isUpdatedInBackground = true,
-      isDatabaseSkipped = false,
-    ): Promise<NostrEvent | null> {
-      const key = { pubkey, kind, d };
-      const stored = isDatabaseSkipped ? undefined : await database.getReplaceableEvent(pubkey, kind, d);
-      if (stored !== undefined) {
-        if (isUpdatedInBackground) fireAndForget(() => replaceableEventDataLoader.load(key));
-        return stored;
-      }
-      replaceableEventDataLoader.clear(key);
+    async findReplaceableEvent(pubkey: string, kind: number, isForced = false): Promise<NostrEvent | null> {
+      const stored = await database.getReplaceableEvent(pubkey, kind);
+      if (stored && !isForced) return fetchReplaceableEvent(pubkey, kind);
       try {
-        return await replaceableEventDataLoader.load(key);
+        const found = await fetchReplaceableEvent(pubkey, kind, undefined, true, true);
+        return stored && !(found && compareEvents(found, stored) > 0) ? stored : found;
       } catch (error) {
-        if (isDatabaseSkipped || !(error instanceof NoAnswerError)) throw error;
-        return null;
+        if (stored) return stored;
+        throw error;
       }
     },
 

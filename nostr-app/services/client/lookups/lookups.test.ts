@@ -181,6 +181,21 @@ describe("a list of somebody", () => {
     expect(stored.get(makeCoordinate(10000, ALICE))).toBeNull();
   });
 
+  test("is asked for anew by who would say that there is none, and unknown when no relay answers", async () => {
+    const { last, stored, findReplaceableEvent } = setUp(createFakeEvent({ kind: 10002, pubkey: ALICE }));
+    stored.set(makeCoordinate(3, ALICE), null);
+    const unanswered = findReplaceableEvent(ALICE, 3);
+    await settle();
+    last().giveUp();
+    expect(await peek(unanswered)).toMatchObject({ message: "No relay answered" });
+    const answered = findReplaceableEvent(ALICE, 3);
+    await settle();
+    const follows = createFakeEvent({ kind: 3, pubkey: ALICE, tags: [["p", BOB]] });
+    last().send(follows);
+    last().giveUp();
+    expect(await peek(answered)).toEqual(follows);
+  });
+
   test("is found by its identifier, also beside one that has none", async () => {
     const { last, fetchEmojiSetEvents } = setUp(createFakeEvent({ kind: 10002, pubkey: ALICE }));
     const sets = fetchEmojiSetEvents([`30030:${ALICE}:cats`, `30030:${ALICE}:`, `30002:${ALICE}:relays`]);
