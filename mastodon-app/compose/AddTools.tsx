@@ -1,8 +1,12 @@
-import { useRef } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
+import { clientApi } from "../core/api/clients.ts";
+import { takesMediaWithPolls } from "../core/api/features.ts";
 import { getCurrentInstanceConfiguration } from "../core/api/instance.ts";
+import { canSchedule, lacksScheduling } from "../core/api/scheduling.ts";
 import { t } from "../core/i18n/t.ts";
 import { states } from "../core/state/states.ts";
+import { askUntilKnown } from "../core/util/askUntilKnown.ts";
 import { type AddAction, AddActions } from "./AddActions.tsx";
 import { type ComposeForm, useForm } from "./form/ComposeForm.ts";
 import { NEW_POLL } from "./form/fields.ts";
@@ -29,7 +33,14 @@ export function AddTools({ form, focus, openSheet }: AddToolsProps) {
   const camera = useRef<HTMLInputElement>(null);
   const picker = useRef<HTMLInputElement>(null);
   const isLoading = loadState === "loading" || !form.isFilled;
-  const isFull = isLoading || mediaAttachments.length >= maxAttachments;
+  const isEither = !takesMediaWithPolls();
+  const isFull = isLoading || mediaAttachments.length >= maxAttachments || (isEither && poll !== null);
+  const isEdit = Boolean(form.request.editStatus);
+  const [isSchedulable, setSchedulable] = useState(!lacksScheduling());
+  useEffect(() => {
+    if (isEdit) return undefined;
+    return askUntilKnown(async () => setSchedulable(await canSchedule(clientApi().masto)));
+  }, [isEdit]);
 
   const actions: (AddAction | false)[] = [
     hasCamera() && {
@@ -60,7 +71,7 @@ export function AddTools({ form, focus, openSheet }: AddToolsProps) {
       key: "poll",
       icon: "poll",
       label: t("Add poll"),
-      disabled: isLoading || poll !== null,
+      disabled: isLoading || poll !== null || (isEither && mediaAttachments.length > 0),
       run() {
         form.change({ poll: NEW_POLL });
         focus(".poll-choice input");
@@ -82,17 +93,18 @@ export function AddTools({ form, focus, openSheet }: AddToolsProps) {
       disabled: isFull,
       run: () => openSheet("gif"),
     },
-    !form.request.editStatus && {
-      key: "schedule",
-      icon: "schedule",
-      label: t("Schedule post"),
-      isApart: true,
-      disabled: isLoading || scheduledAt !== null,
-      run() {
-        form.change({ scheduledAt: new Date(Date.now() + SOONEST_MS) });
-        focus("[name=scheduledAt]");
+    !isEdit &&
+      isSchedulable && {
+        key: "schedule",
+        icon: "schedule",
+        label: t("Schedule post"),
+        isApart: true,
+        disabled: isLoading || scheduledAt !== null,
+        run() {
+          form.change({ scheduledAt: new Date(Date.now() + SOONEST_MS) });
+          focus("[name=scheduledAt]");
+        },
       },
-    },
   ];
 
   return (

@@ -9,7 +9,7 @@ import { getClient, openClient } from "../../tools/flow.ts";
 
 interface Post {
   id: string;
-  poll: { options: { title: string }[] } | null;
+  poll: { options: { title: string }[]; expires_at: string } | null;
   content: string;
   visibility: string;
   spoiler_text: string;
@@ -31,7 +31,7 @@ beforeEach(() => {
 /** The newest posts of an account that hold this test's mark, as their server has them. */
 async function listPosts(page: Page, name = "oda"): Promise<Post[]> {
   const { urls } = getClient<MastodonNetwork>();
-  const server = name === "lukas" ? urls.mill : urls.first;
+  const server = name === "lukas" ? urls.mill : name === "amara" ? urls.second : urls.first;
   const posts = await page.evaluate(
     async ([origin, token]) => {
       const read = async (path: string) =>
@@ -58,7 +58,7 @@ async function openComposer(page: Page, text?: string): Promise<void> {
   if (text) await page.locator(".compose-field").fill(text);
 }
 
-const send = (page: Page) => page.locator(".composer button[type=submit]").click();
+const send = (page: Page) => page.locator(".composer button[form=compose-form]").click();
 const waitForEnd = (page: Page) => page.locator(".composer").waitFor({ state: "detached" });
 
 /** Sends a post that the server takes, though nobody hears of it. */
@@ -112,6 +112,68 @@ test("a post whose answer is lost and that is then meant for followers is there 
   expect((await listPosts(page)).map(({ visibility }) => visibility)).toEqual(["private"]);
 });
 
+test("a post for later whose answer is lost waits there once", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  const control = getControl();
+  await openComposer(page, `Tomorrow ${mark}`);
+  await page.getByRole("button", { name: "Schedule post" }).click();
+  await failToHear(page, control);
+  await send(page);
+  await page.getByText("Post scheduled").click();
+  await page.locator(".scheduled-post").filter({ hasText: mark }).waitFor();
+  expect(await page.locator(".scheduled-post").filter({ hasText: mark }).count()).toBe(1);
+});
+
+test("a server that breaks over the second try says nothing of it: the post is out, once", async () => {
+  const page = await openClient({ account: "amara", hostName: HOST });
+  await openComposer(page, `Low tide ${mark}`);
+  await failToHear(page, getControl());
+  await send(page);
+  await page.getByText("Post published. Check it out.").waitFor();
+  expect(await listPosts(page, "amara")).toHaveLength(1);
+});
+
+test("what a server can't do isn't offered: posts for later on one, media beside a poll on another", async () => {
+  const poor = await openClient({ account: "lukas", hostName: HOST });
+  const asked = poor.waitForResponse((response) => response.url().includes("/scheduled_statuses"));
+  await openComposer(poor);
+  expect((await asked).status()).toBe(404);
+  await expect.poll(() => poor.getByRole("button", { name: "Schedule post" }).count()).toBe(0);
+  await poor.getByRole("button", { name: "Add poll" }).click();
+  expect(await poor.getByRole("button", { name: "Add media" }).isEnabled()).toBe(true);
+
+  const page = await openClient({ account: "oda", hostName: HOST });
+  await openComposer(page);
+  await page.getByRole("button", { name: "Add poll" }).click();
+  await expect.poll(() => page.getByRole("button", { name: "Add media" }).isDisabled()).toBe(true);
+  await page.getByRole("button", { name: "Remove poll" }).click();
+  await attach(page, "teal", "The sea");
+  expect(await page.getByRole("button", { name: "Add poll" }).isDisabled()).toBe(true);
+});
+
+test("a corrected poll ends when it was to end", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  await openComposer(page, `Tea or coffe? ${mark}`);
+  await page.getByRole("button", { name: "Add poll" }).click();
+  await page.getByPlaceholder("Choice 1").fill("Tea");
+  await page.getByPlaceholder("Choice 2").fill("Coffee");
+  await page.getByLabel("Duration").selectOption("21600");
+  await send(page);
+  await waitForEnd(page);
+  await page.getByText("Post published. Check it out.").click();
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: /^Edit/ }).click();
+  await expect.poll(() => getField(page).inputValue()).toContain(mark);
+  expect(await page.getByLabel("Duration").locator("option:checked").textContent()).toMatch(/^in \d hours$/);
+  const end = (await listPosts(page))[0]?.poll?.expires_at ?? "";
+  await getField(page).fill(`Tea or coffee? ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  const [post] = await listPosts(page);
+  expect(Math.abs(Date.parse(post?.poll?.expires_at ?? "") - Date.parse(end))).toBeLessThan(60_000);
+});
+
 /** A picture of one colour that fits every server. */
 async function createPicture(colour: string) {
   const image = sharp({ create: { width: 64, height: 48, channels: 3, background: colour } });
@@ -161,8 +223,6 @@ test("a text moves into a window of its own, stays there through a reload, and c
   const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Lantern oil ${mark}`);
   await attach(page, "teal", "The sea");
-  await page.getByRole("button", { name: "Add poll" }).click();
-  await page.getByPlaceholder("Choice 1").fill("Yes");
   await page.getByRole("button", { name: "Schedule post" }).click();
   // A change to another account that was called off.
   await page.evaluate(() => {
@@ -182,7 +242,6 @@ test("a text moves into a window of its own, stays there through a reload, and c
   await popup.getByRole("button", { name: "Pop in" }).click();
   await expect.poll(() => getField(page).inputValue()).toContain("wicks");
   expect(await page.locator("input[name=scheduledAt]").count()).toBe(1);
-  expect(await page.getByPlaceholder("Choice 1").inputValue()).toBe("Yes");
   expect(await page.getByPlaceholder("Image description").inputValue()).toBe("The sea");
   await page.locator(".media-preview img").evaluate((image: HTMLImageElement) => image.decode());
   await expect.poll(() => popup.isClosed()).toBe(true);

@@ -239,3 +239,51 @@ test("streams end when a test says so, and open again afterwards", async () => {
   await control.clear();
   (await open()).close();
 });
+
+const post = (name: string, body: object, key: string = crypto.randomUUID()) =>
+  ask(name, "/api/v1/statuses", {
+    method: "POST",
+    headers: { "idempotency-key": key, "content-type": "application/json" },
+    body: JSON.stringify(body),
+  });
+const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
+
+test("a server without scheduling publishes at once, and one without push has no key", async () => {
+  const made = await (await post("lukas", { status: "Tomorrow", scheduled_at: inDays(1) })).json();
+  expect(made).toMatchObject({ visibility: "public", content: expect.stringContaining("Tomorrow") });
+  for (const path of ["scheduled_statuses", "push/subscription"]) {
+    const answer = await ask("lukas", `/api/v1/${path}`);
+    expect([answer.status, await answer.text()]).toEqual([404, "404 page not found"]);
+  }
+  expect((await (await ask("lukas", "/api/v1/instance")).json()).configuration.vapid.public_key).toBe("");
+});
+
+test("a key that comes twice finds no scheduled post, and breaks the second server", async () => {
+  const later = { status: "Later", scheduled_at: inDays(1) };
+  expect([(await post("oda", later, "two")).status, (await post("oda", later, "two")).status]).toEqual([
+    200, 404,
+  ]);
+  const now = { status: "Now" };
+  expect([(await post("amara", now, "two")).status, (await post("amara", now, "two")).status]).toEqual([
+    200, 500,
+  ]);
+});
+
+test("polls can't have media, and an edit counts their time anew", async () => {
+  const poll = { options: ["a", "b"], expires_in: 86_400 };
+  const { id } = await (await post("oda", { status: "?", poll })).json();
+  const edit = async (expires_in: number) =>
+    ask("oda", `/api/v1/statuses/${id}`, {
+      method: "PUT",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify({ status: "??", poll: { ...poll, expires_in } }),
+    });
+  expect((await edit(200)).status).toBe(422);
+  const edited = await (await edit(400)).json();
+  expect(Date.parse(edited.poll.expires_at)).toBeLessThan(Date.now() + 500_000);
+  const body = new FormData();
+  body.set("file", new File([new Uint8Array(10)], "film.mp4", { type: "video/mp4" }));
+  const media = await (await ask("oda", "/api/v2/media", { method: "POST", body })).json();
+  const refused = await post("oda", { status: "?", poll, media_ids: [media.id] });
+  expect([refused.status, (await refused.json()).error]).toEqual([422, "Cannot attach more than 4 files"]);
+});

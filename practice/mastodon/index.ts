@@ -1,9 +1,10 @@
 /*
  * Three servers of the fediverse and the services around them, in memory and new at every start.
  *
- * - "first" is current. "second" nearly is, keeps the federated timeline from visitors, and gives some of first's ids to
- *   other people and posts. "mill" is older and of other software: ids with letters, limits told the old way, no quotes,
- *   filters, collections, trends or grouped news, no PKCE.
+ * - "first" is current. "second" nearly is, keeps the federated timeline from visitors, gives some of first's ids to
+ *   other people and posts, and answers 500 to an idempotency key that it knows. "mill" is older and of other software:
+ *   ids with letters, limits told the old way, no quotes, filters, collections, trends or grouped news, no PKCE, no push,
+ *   and no scheduling: what was meant for later is out at once. The other two refuse media beside a poll.
  * - One port serves them all: http://first.localhost:PORT, http://second.localhost:PORT, http://mill.localhost:PORT.
  *   Every other name is a service: parlon.localhost translates, describe.localhost describes pictures, and
  *   gifs.localhost has moving pictures under /v1/gifs/search (none for "nothing").
@@ -48,6 +49,10 @@ const KINDS: ServerKind[] = [
     hasLetterIds: false,
     idShiftMs: 0,
     closedFeeds: [],
+    canSchedule: true,
+    canPush: true,
+    takesMediaWithPolls: false,
+    breaksOnKnownKeys: false,
   },
   {
     name: "second",
@@ -63,6 +68,10 @@ const KINDS: ServerKind[] = [
     hasLetterIds: false,
     idShiftMs: 3_600_000,
     closedFeeds: ["live_feeds remote"],
+    canSchedule: true,
+    canPush: true,
+    takesMediaWithPolls: false,
+    breaksOnKnownKeys: true,
   },
   {
     name: "mill",
@@ -78,6 +87,10 @@ const KINDS: ServerKind[] = [
     hasLetterIds: true,
     idShiftMs: 0,
     closedFeeds: [],
+    canSchedule: false,
+    canPush: false,
+    takesMediaWithPolls: true,
+    breaksOnKnownKeys: false,
   },
 ];
 

@@ -66,8 +66,9 @@ function drawTile(number: number): string {
   return `<rect width="100" height="100" rx="10" fill="#f3ede0"/><g fill="${colour}">${fields.join("")}</g>`;
 }
 
-function drawEmoji(name: string): Promise<Buffer> {
-  const drawing = name.startsWith("tile_") ? drawTile(Number(name.slice(5))) : (EMOJI_DRAWINGS[name] ?? "");
+async function drawEmoji(name: string): Promise<Buffer | undefined> {
+  const drawing = name.startsWith("tile_") ? drawTile(Number(name.slice(5))) : EMOJI_DRAWINGS[name];
+  if (!drawing) return undefined;
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
   return sharp(Buffer.from(svg)).resize(96, 96).png().toBuffer();
 }

@@ -131,15 +131,21 @@ export function editPost(world: World, post: Post, draft: PostDraft): void {
   post.tags = written.tags;
   post.mentions = written.mentions.map(({ uri }) => uri).filter((uri) => uri !== post.author);
   if (!draft.poll) post.poll = null;
-  else if (!post.poll || post.poll.options.join("\n") !== draft.poll.options.join("\n")) {
+  else {
+    const { options, expiresInSeconds, isMultiple, hidesTotals } = draft.poll;
+    const isSame =
+      post.poll?.options.join("\n") === options.join("\n") && post.poll.isMultiple === isMultiple;
+    // The time counts from now, whatever was left of it.
+    const expiresAtMs = Date.now() + expiresInSeconds * 1000;
+    const votes = isSame && post.poll ? post.poll : { votes: new Map(), farVotes: [] };
     post.poll = {
       id: world.createId(),
-      options: draft.poll.options,
-      expiresAtMs: Date.now() + draft.poll.expiresInSeconds * 1000,
-      isMultiple: draft.poll.isMultiple,
-      hidesTotals: draft.poll.hidesTotals,
-      votes: new Map(),
-      farVotes: [],
+      ...post.poll,
+      ...votes,
+      options,
+      expiresAtMs,
+      isMultiple,
+      hidesTotals,
     };
   }
   post.editedAtMs = draft.createdAtMs ?? Date.now();

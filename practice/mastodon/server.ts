@@ -73,6 +73,10 @@ async function answer(world: World, server: Server, request: IncomingMessage): P
     throw new ApiError(401, "The access token is invalid");
   }
   if (server.kind.isOlder && NEWER.test(`${call.method} ${call.path}`)) throw new ApiError(404, "Not Found");
+  const isLacking =
+    (!server.kind.canSchedule && call.path.startsWith("/api/v1/scheduled_statuses")) ||
+    (!server.kind.canPush && call.path.startsWith("/api/v1/push/"));
+  if (isLacking) return new Answer(404, "404 page not found", { "content-type": "text/plain" });
   publishDue(world);
   const input = await readInput(call);
   const viewer = login?.actor ?? null;

@@ -30,6 +30,12 @@ export interface ServerKind {
   idShiftMs: number;
   /** What visitors can't read, such as "live_feeds remote". */
   closedFeeds: readonly string[];
+  /** Without it a time that comes with a post means nothing: the post is out at once. */
+  canSchedule: boolean;
+  canPush: boolean;
+  takesMediaWithPolls: boolean;
+  /** Whether a key that comes a second time breaks the server, although the first request has done its work. */
+  breaksOnKnownKeys: boolean;
 }
 
 /** What can be held back because of who it comes from; the others come from the server itself. */

@@ -213,3 +213,18 @@ test("a poll that is edited runs at least as long as before", () => {
   ]);
   vi.useRealTimers();
 });
+
+test.each([
+  ["runs on for the time that is left", 7200, {}, 7200],
+  ["gets the least time that servers take, when less is left", 60, {}, 300],
+  ["is opened again for the least time, once it has ended", -60, {}, 300],
+  ["runs as long as somebody has chosen", 7200, { expiresIn: "3600", expiresAt: null }, 3600],
+])("with an edit a poll %s", (_name, secondsLeft, change, expected) => {
+  vi.useFakeTimers({ now: 0, toFake: ["Date"] });
+  const poll = { options: [{ title: "Tea" }], expiresAt: new Date(secondsLeft * 1000).toISOString() };
+  const form = open({ editStatus: createPost(me) });
+  form.fillIn(createPost(me, [], { poll }), { text: "Tea?", spoilerText: "" });
+  if (form.state.poll) form.change({ poll: { ...form.state.poll, ...change } });
+  expect(getEditParams(form.state).poll).toMatchObject({ options: ["Tea"], expiresIn: expected });
+  vi.useRealTimers();
+});

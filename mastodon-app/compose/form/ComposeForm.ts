@@ -18,6 +18,7 @@ export interface ComposeState extends ComposeFields {
   quoteLink: null | { isOwn: boolean };
   idempotencyKey: string;
   openTries: readonly OpenTry[];
+  firstTryMs?: number;
 }
 
 /**
@@ -51,6 +52,7 @@ export class ComposeForm {
       quoteLink: null,
       idempotencyKey: draft?.idempotencyKey || this.uid,
       openTries: draft?.openTries ?? [],
+      firstTryMs: draft?.firstTryMs,
     };
     const { status } = this.#state;
     if (draft && /^\s/.test(status)) this.caret = 0;

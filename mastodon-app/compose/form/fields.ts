@@ -12,6 +12,8 @@ export interface ComposePoll {
   /** Seconds; a duration that was chosen from the list comes as its text. */
   expiresIn: number | string;
   multiple: boolean;
+  /** The end of a published poll, which stays unless another duration is chosen */
+  expiresAt?: string | null;
 }
 
 /** A file that is still on this device, an uploaded one, or one that an edited post has. */
@@ -70,6 +72,16 @@ export function pollExpiresIn(expiresAt: string | null | undefined): number {
   return POLL_DURATIONS.find((seconds) => seconds >= secondsLeft) ?? POLL_DURATIONS[6];
 }
 
+/** Whether a published poll has ended, and nobody has given it more time. */
+export const isPollOver = (poll: ComposePoll | null): boolean =>
+  Boolean(poll?.expiresAt) && Date.parse(String(poll?.expiresAt)) <= Date.now();
+
+/** Seconds for which a poll still runs. Servers count them from the edit, and want a least number. */
+export function getPollSeconds({ expiresAt, expiresIn }: ComposePoll, least = 300): number {
+  if (!expiresAt) return Number(expiresIn);
+  return Math.max(least, Math.ceil((Date.parse(expiresAt) - Date.now()) / 1000));
+}
+
 /** Takes the poll of a draft, whose choices are texts, or of a post, whose choices have titles. */
 export function readPoll(value: unknown): ComposePoll | null {
   if (!isRecord(value) || !Array.isArray(value.options) || value.options.length === 0) return null;
@@ -80,6 +92,7 @@ export function readPoll(value: unknown): ComposePoll | null {
     options: value.options.map((option) => String((isRecord(option) ? option.title : option) ?? "")),
     expiresIn: isDuration ? expiresIn : pollExpiresIn(typeof expiresAt === "string" ? expiresAt : null),
     multiple: Boolean(value.multiple),
+    expiresAt: typeof expiresAt === "string" && !Number.isNaN(Date.parse(expiresAt)) ? expiresAt : null,
   };
 }
 

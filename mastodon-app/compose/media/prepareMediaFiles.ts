@@ -1,3 +1,4 @@
+import { takesMediaWithPolls } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { t } from "../../core/i18n/t.ts";
 import { randomId } from "../../core/util/randomId.ts";
@@ -61,6 +62,10 @@ export async function appendAttachments(
   coming: readonly Promise<ComposeAttachment>[],
 ): Promise<void> {
   const { maxAttachments } = getMediaLimits();
+  if (coming.length > 0 && form.state.poll && !takesMediaWithPolls()) {
+    alert(t("Your server takes either media or a poll, not both."));
+    return;
+  }
   const arrival = Promise.allSettled(coming).then((results) => {
     const added = results.flatMap((result) => (result.status === "fulfilled" ? result.value : []));
     form.change({

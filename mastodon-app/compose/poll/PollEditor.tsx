@@ -1,6 +1,7 @@
 import { t } from "../../core/i18n/t.ts";
+import { getRelativeText } from "../../core/kit/dates/relativeText.ts";
 import { formatUnit } from "../../core/kit/numbers.ts";
-import { type ComposePoll, POLL_DURATIONS } from "../form/fields.ts";
+import { type ComposePoll, isPollOver, POLL_DURATIONS } from "../form/fields.ts";
 import { SuggestionExpander } from "../text/SuggestionExpander.tsx";
 import "./PollEditor.css";
 
@@ -31,7 +32,7 @@ export interface PollEditorProps {
 export function PollEditor(props: PollEditorProps) {
   const { poll, lang, disabled, onInput, maxOptions = Infinity, maxCharactersPerOption } = props;
   const { minExpiration = Infinity, maxExpiration = 0 } = props;
-  const { options, expiresIn, multiple } = poll;
+  const { options, expiresIn, expiresAt, multiple } = poll;
   const durations = POLL_DURATIONS.filter((seconds) => seconds >= minExpiration && seconds <= maxExpiration);
   const setOptions = (changed: readonly string[]) => onInput({ ...poll, options: changed });
 
@@ -98,10 +99,17 @@ export function PollEditor(props: PollEditorProps) {
         <label>
           {t("Duration")}{" "}
           <select
-            value={String(expiresIn)}
+            value={expiresAt ? "" : String(expiresIn)}
             disabled={disabled}
-            onChange={({ currentTarget }) => onInput({ ...poll, expiresIn: currentTarget.value })}
+            onChange={({ currentTarget }) =>
+              onInput({ ...poll, expiresIn: currentTarget.value, expiresAt: null })
+            }
           >
+            {expiresAt && (
+              <option value="" disabled={isPollOver(poll)}>
+                {isPollOver(poll) ? t("Ended") : getRelativeText(new Date(expiresAt), Date.now())}
+              </option>
+            )}
             {durations.map((seconds) => (
               <option key={seconds} value={seconds}>
                 {LABELS[seconds]()}

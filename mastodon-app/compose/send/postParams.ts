@@ -1,22 +1,35 @@
 import { supportsFeature, supportsNativeQuote } from "../../core/api/features.ts";
+import { getCurrentInstanceConfiguration } from "../../core/api/instance.ts";
 import type { ComposeState } from "../form/ComposeForm.ts";
-import type { ComposeFields, OpenTry, Status } from "../form/fields.ts";
+import {
+  type ComposeFields,
+  type ComposePoll,
+  getPollSeconds,
+  type OpenTry,
+  type Status,
+} from "../form/fields.ts";
 
 /** Drops what has no value; false and empty lists stay. */
 export function removeEmptyFields(params: Record<string, unknown>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(params).filter(([, value]) => value != null));
 }
 
+function getPollParams(poll: ComposePoll, least?: number): Record<string, unknown> {
+  const { expiresAt, ...rest } = poll;
+  return { ...rest, expiresIn: getPollSeconds(poll, least) };
+}
+
 function getCommonParams(fields: ComposeFields): Record<string, unknown> {
   const { status, spoilerText, sensitive, sensitiveMedia, language, poll, mediaAttachments } = fields;
   const { visibility, quoteApprovalPolicy: policy } = fields;
+  const { polls } = getCurrentInstanceConfiguration();
   const isClosed = visibility === "private" || visibility === "direct";
   return {
     status: status || null,
     spoilerText: (sensitive && spoilerText) || null,
     language,
     sensitive: sensitive || (sensitiveMedia && mediaAttachments.length > 0),
-    poll: poll && { ...poll, expiresIn: Number(poll.expiresIn) },
+    poll: poll && getPollParams(poll, polls.minExpiration),
     mediaIds: mediaAttachments.map(({ id }) => id),
     // Posts for few can't be quoted, and the server knows that.
     quoteApprovalPolicy: supportsNativeQuote() && (!isClosed || policy === "nobody") ? policy : null,

@@ -2,12 +2,14 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
-import { stubStorage } from "../../core/storage/testStorage.ts";
+import { setCurrentAccountID } from "../../core/storage/accounts.ts";
+import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 import { appendAttachments } from "../media/prepareMediaFiles.ts";
-import { findSent, sendPost } from "./sendPost.ts";
+import { findArrived } from "./findArrived.ts";
+import { sendPost } from "./sendPost.ts";
 import { findSubmitted, submitForm } from "./submitForm.ts";
 
 const KEY = "Idempotency-Key";
@@ -18,7 +20,13 @@ interface StoredPost {
   visibility?: string;
   scheduled_at?: string;
   media_ids?: string[];
+  created_at?: string;
 }
+
+const show = (post: StoredPost) => ({
+  ...post,
+  media_attachments: (post.media_ids ?? []).map((id) => ({ id })),
+});
 
 /** A server as far as a writer meets it. What goes wrong on the way is for the test to say. */
 class SmallServer {
@@ -27,6 +35,9 @@ class SmallServer {
   /** Called before the server learns of a request, and after it has done its work. */
   onRequest: (request: TestRequest) => void = () => {};
   onAnswer: (request: TestRequest) => void = () => {};
+  canSchedule = true;
+  /** What it says to a key that it knows; the post itself unless it says something else. */
+  answerToKnownKey: number | undefined;
   readonly #known = new Map<string, StoredPost>();
   #count = 0;
 
@@ -38,8 +49,20 @@ class SmallServer {
   };
 
   #work({ method, url, headers, body }: TestRequest): object | null {
-    const [, , , path = "", id = ""] = url.pathname.split("/");
+    const [, , , path = "", id = "", part] = url.pathname.split("/");
+    if (path === "accounts" && part === "statuses") {
+      return this.posts
+        .filter((post) => !post.scheduled_at)
+        .map(show)
+        .reverse();
+    }
     if (path === "accounts") return { id: "1" };
+    if (path === "scheduled_statuses" && method === "GET") {
+      const waiting = this.posts.filter((post) => post.scheduled_at);
+      const showWaiting = (post: StoredPost) => ({ ...show(post), params: { ...post, text: post.status } });
+      return this.canSchedule ? waiting.map(showWaiting) : null;
+    }
+    if (part === "source") return { text: this.posts.find((post) => post.id === id)?.status };
     if (path === "media") {
       const isNew = method === "POST";
       const mediaId = isNew ? `m${++this.#count}` : id;
@@ -58,13 +81,17 @@ class SmallServer {
     const key = headers.get(KEY);
     const wanted = body as StoredPost;
     const known = key && this.#known.get(key);
-    // It looks among the scheduled posts or among the others, as it is asked.
+    // It looks among those that are out only.
     if (known) {
+      const status = this.answerToKnownKey;
+      if (status) return Response.json({ error: "NoMethodError" }, { status });
       const isThere = this.posts.some((post) => post.id === known.id);
-      return isThere && !known.scheduled_at === !wanted.scheduled_at ? known : null;
+      return isThere && !known.scheduled_at ? known : null;
     }
     if (!wanted.status) return Response.json({ error: "Text can't be blank" }, { status: 422 });
-    const post = { ...wanted, id: `p${++this.#count}` };
+    const status = wanted.status.trim().replace("@ben@one.example", "@ben");
+    const post = { ...wanted, status, id: `p${++this.#count}`, created_at: new Date().toISOString() };
+    if (!this.canSchedule) delete post.scheduled_at;
     this.posts.push(post);
     if (key) this.#known.set(key, post);
     return post;
@@ -77,6 +104,11 @@ let isWanted: boolean;
 
 beforeEach(() => {
   stubStorage();
+  localStorage.setItem(
+    "accounts",
+    JSON.stringify([createAccount("1", "one.example", { accessToken: "token" })]),
+  );
+  setCurrentAccountID("1", "one.example");
   initClient({ instance: "one.example", accessToken: "token" });
   server = new SmallServer();
   requests = stubServer(async (request) => server.answer(request));
@@ -166,6 +198,59 @@ test("a post that was to come later, and now another time, is there once", async
   expect(server.posts).toMatchObject([{ scheduled_at: later.toISOString() }]);
 });
 
+const loseAnswers = () => {
+  server.onAnswer = (request) => {
+    if (isPost(request)) lose();
+  };
+};
+
+test("a server that breaks over a key that it knows holds one post, and the writer hears that it is out", async () => {
+  loseAnswers();
+  const form = createForm(" Hello @ben@one.example ");
+  await expect(send(form)).rejects.toThrow();
+  server.onAnswer = () => {};
+  server.answerToKnownKey = 500;
+  await send(form);
+  expect(server.posts).toHaveLength(1);
+});
+
+test("yesterday's post with the same text doesn't pass for today's", async () => {
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
+  server.posts = [{ id: "old", status: "Good morning", visibility: "public", created_at: yesterday }];
+  server.onRequest = (request) => {
+    if (isPost(request)) lose();
+  };
+  const form = createForm("Good morning");
+  await expect(send(form)).rejects.toThrow();
+  server.onRequest = () => {};
+  expect(
+    await findArrived(form, clientApi({ instance: "one.example", accessToken: "token" }).masto),
+  ).toBeNull();
+  await send(form);
+  expect(server.posts).toHaveLength(2);
+});
+
+test("a post whose fate nobody can tell keeps its key", async () => {
+  loseAnswers();
+  const form = createForm("Low tide");
+  await expect(send(form)).rejects.toThrow();
+  server.answerToKnownKey = 500;
+  server.onAnswer = ({ method }) => {
+    if (method === "GET") lose();
+  };
+  const key = form.state.idempotencyKey;
+  await expect(send(form)).rejects.toThrow("NoMethodError");
+  expect([form.state.idempotencyKey, server.posts.length]).toEqual([key, 1]);
+});
+
+test("what is meant for later never goes to a server that would publish it at once", async () => {
+  server.canSchedule = false;
+  const form = createForm("Tomorrow");
+  form.change({ scheduledAt: inHours(24) });
+  await expect(send(form)).rejects.toThrow("No scheduling");
+  expect(server.posts).toEqual([]);
+});
+
 const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000);
 
 test.each([
@@ -199,7 +284,7 @@ test.each([
   await expect(send(form)).rejects.toThrow();
   server[lost] = () => {};
   const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
-  const sent = await findSent(form, masto);
+  const sent = await findArrived(form, masto);
   expect([server.posts.length, sent?.id]).toEqual([count, server.posts[0]?.id]);
 });
 

@@ -1,13 +1,14 @@
 import { MastoHttpError, type mastodon } from "masto";
-import { getReason } from "../../core/api/getReason.ts";
-import { isMissing, nullIfMissing } from "../../core/api/isMissing.ts";
+import { isMissing } from "../../core/api/isMissing.ts";
 import { LoginRequiredError } from "../../core/api/pageLogin.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
+import { canSchedule } from "../../core/api/scheduling.ts";
 import { attempt } from "../../core/util/attempt.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import type { OpenTry, Status } from "../form/fields.ts";
+import { findArrived } from "./findArrived.ts";
 import { createTry, getEditParams } from "./postParams.ts";
 import { type UploadDeps, uploadMedia } from "./uploadMedia.ts";
 
@@ -27,6 +28,11 @@ export class AbandonedError extends Error {
 /** The chosen time came while the media were on their way. The server would publish at once. */
 export class TimePassedError extends Error {
   override name = "TimePassedError";
+}
+
+/** The server can't keep a post for later. */
+export class NoSchedulingError extends Error {
+  override name = "NoSchedulingError";
 }
 
 const isScheduled = (post: Sent): post is Scheduled => "scheduledAt" in post && Boolean(post.scheduledAt);
@@ -55,6 +61,9 @@ function requireWanted({ isWanted }: SendDeps): void {
  * the post that the server already has follows it.
  */
 export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent> {
+  // Without this question the server would publish it at once.
+  if (form.state.scheduledAt && !(await canSchedule(deps.masto)))
+    throw new NoSchedulingError("No scheduling");
   await uploadMedia(form, deps);
   requireWanted(deps);
   const { scheduledAt } = form.state;
@@ -62,7 +71,7 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
 
   const current = createTry(form.state, { ...form.request, quote: form.activeQuote });
   const sent = await createPost(form, current, deps).catch((error: unknown) =>
-    findFirstPost(form, current, deps, error),
+    findFirstPost(form, deps, error),
   );
   if (sent) {
     const others = form.state.openTries.filter((each) => !isSameValue(each, current));
@@ -76,6 +85,7 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
   form.change({
     idempotencyKey: randomId(),
     openTries: [],
+    firstTryMs: undefined,
     // The old uploads belong to the post that is gone.
     mediaAttachments: form.state.mediaAttachments.map((each) =>
       each.fileData || each.file ? { ...each, id: null } : each,
@@ -87,7 +97,8 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
 }
 
 async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): Promise<Sent> {
-  const earlier = form.state.openTries;
+  const { openTries: earlier, firstTryMs } = form.state;
+  if (earlier.length === 0 || !firstTryMs) form.change({ firstTryMs: Date.now() });
   const settle = (openTries: readonly OpenTry[]) => {
     form.change({ openTries });
     return deps.keepDraft();
@@ -117,23 +128,19 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
 }
 
 /**
- * Servers look for the post of a key only among those that are out, or only among those that wait, whichever the request
- * asks for. Where they miss it, an open try of the other kind finds it. Gives nothing when it has been deleted.
+ * A key that comes again may find nothing although the post is there: servers miss those that wait for their time, and
+ * some break over it. So it is looked for. Gives nothing when it has been deleted.
  */
-async function findFirstPost(
-  form: ComposeForm,
-  current: OpenTry,
-  deps: SendDeps,
-  error: unknown,
-): Promise<Sent | null> {
-  const { openTries, idempotencyKey } = form.state;
-  // One that has waited until its time is out by now, and the key no longer leads to it.
-  const isPast = ({ params }: OpenTry) => Date.parse(String(params.scheduledAt)) <= Date.now();
-  // A page without a reason comes from a gateway, which knows nothing of posts.
-  if (!isMissing(error) || !getReason(error) || openTries.length === 0 || openTries.some(isPast)) throw error;
+async function findFirstPost(form: ComposeForm, deps: SendDeps, error: unknown): Promise<Sent | null> {
+  const isGone = isMissing(error);
+  const isFault = error instanceof MastoHttpError && error.statusCode >= 500;
+  if (form.state.openTries.length === 0 || !(isGone || isFault)) throw error;
   requireWanted(deps);
-  const other = openTries.find(({ params }) => !params.scheduledAt !== !current.params.scheduledAt);
-  return other ? nullIfMissing(postOnce(other, deps, idempotencyKey)) : null;
+  const found = await findArrived(form, deps.masto).catch(() => {
+    throw error;
+  });
+  if (!found && !isGone) throw error;
+  return found;
 }
 
 /** The kit's types allow no empty list of media beside a text, which every server takes. */
@@ -151,22 +158,6 @@ async function postOnce(
   // Something on the way may have answered in the server's place.
   if (!sent?.id) throw new Error("The server sent no post");
   return sent;
-}
-
-/**
- * What the server has of a new post that was given up before any answer came. Servers look for the key before they read the
- * rest of a request, and refuse a post that says nothing.
- */
-export async function findSent({ state }: ComposeForm, masto: SendDeps["masto"]): Promise<Sent | null> {
-  for (const { params } of state.openTries) {
-    const nothing = { params: { visibility: "direct", scheduledAt: params.scheduledAt } };
-    try {
-      return await postOnce(nothing, { masto }, state.idempotencyKey);
-    } catch (error) {
-      if (!isRefusal(error)) throw error;
-    }
-  }
-  return null;
 }
 
 /** A post without its key may be there twice, so nothing but such a server may look like one. */

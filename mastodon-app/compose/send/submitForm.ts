@@ -1,4 +1,5 @@
 import type { mastodon } from "masto";
+import { takesMediaWithPolls } from "../../core/api/features.ts";
 import { getReason } from "../../core/api/getReason.ts";
 import { t } from "../../core/i18n/t.ts";
 import type { ComposeResult } from "../../core/start/sheets.ts";
@@ -6,13 +7,15 @@ import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
+import { isPollOver } from "../form/fields.ts";
 import { describeFailure } from "./describeFailure.ts";
+import { findArrived } from "./findArrived.ts";
 import { getEditParams } from "./postParams.ts";
 import {
   AbandonedError,
   asParams,
-  findSent,
   getScheduledTime,
+  NoSchedulingError,
   type Sent,
   sendPost,
   TimePassedError,
@@ -28,7 +31,7 @@ export interface SubmitDeps {
 }
 
 /** Says what keeps the form from being sent; the user may send it anyway where that is a matter of taste. */
-function isReady({ state }: ComposeForm): boolean {
+function isReady({ state, request }: ComposeForm): boolean {
   const { poll, mediaAttachments } = state;
   if (poll && poll.options.length < 2) {
     alert(t("Poll must have at least 2 options"));
@@ -37,6 +40,13 @@ function isReady({ state }: ComposeForm): boolean {
   if (poll?.options.includes("")) {
     alert(t("Some poll choices are empty"));
     return false;
+  }
+  if (poll && mediaAttachments.length > 0 && !takesMediaWithPolls()) {
+    alert(t("Your server takes either media or a poll, not both."));
+    return false;
+  }
+  if (request.editStatus && isPollOver(poll)) {
+    if (!confirm(t("This poll has ended, and an edit opens it again. Continue?"))) return false;
   }
   const isDescribed = mediaAttachments.every(({ description }) => description?.trim());
   return isDescribed || confirm(t("Some media have no descriptions. Continue?"));
@@ -52,7 +62,7 @@ const describeSent = ({ request }: ComposeForm, newStatus: Sent, instance: strin
 /** What to tell the host of a form that was given up, when only the answers were lost and the server has it. */
 export async function findSubmitted(form: ComposeForm, deps: SubmitDeps): Promise<ComposeResult | undefined> {
   const { editStatus } = form.request;
-  const sent = await (editStatus ? findEdit(form, editStatus.id, deps) : findSent(form, deps.masto));
+  const sent = await (editStatus ? findEdit(form, editStatus.id, deps) : findArrived(form, deps.masto));
   if (!sent) return undefined;
   await deps.keeper.remove();
   return describeSent(form, sent, deps.instance);
@@ -109,6 +119,8 @@ async function findEdit({ state, editedAt }: ComposeForm, id: string, { masto, i
 function tellFailure(error: unknown): void {
   if (error instanceof TimePassedError) {
     alert(t("The time chosen for this post has passed. Choose a later one."));
+  } else if (error instanceof NoSchedulingError) {
+    alert(t("Your server can't schedule posts."));
   } else if (error instanceof UploadError) {
     for (const [place, reason] of error.failures) {
       alert(getReason(reason) ?? t("Attachment #{i} failed", { i: place + 1 }));

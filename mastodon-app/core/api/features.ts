@@ -68,6 +68,12 @@ function isSince(version: string, least: string): boolean {
   return difference >= 0;
 }
 
+/** The most widespread software refuses media beside a poll; its variants say so by a "+" in their version. */
+export function takesMediaWithPolls(): boolean {
+  const { name = "", version = "" } = getCurrentNodeInfo().software ?? {};
+  return name.toLowerCase() !== "mastodon" || `${version} ${getCurrentInstance().version}`.includes("+");
+}
+
 /** Whether the server knows quotes by itself. */
 export function supportsNativeQuote(): boolean {
   return Number(getAPIVersions().mastodon ?? 0) >= 7;

@@ -1,10 +1,26 @@
 import { MastoHttpError } from "masto";
+import { getInterfaceLanguage } from "../i18n/catalogRuntime.ts";
 import { t } from "../i18n/t.ts";
 import { LoginRequiredError } from "./pageLogin.ts";
+import { readPauseMs } from "./rateLimits.ts";
 
-/** What the server gives as its reason. The platform's own words for a lost connection help nobody. */
+const MINUTE_MS = 60_000;
+
+/**
+ * What the server gives as its reason for a refusal. The words of a server that is broken help nobody, and neither do the
+ * platform's for a lost connection.
+ */
 export function getReason(error: unknown): string | undefined {
   if (error instanceof LoginRequiredError) return t("Login required.");
-  const isWorded = error instanceof MastoHttpError && !/^HTTP \d+$/.test(error.message);
-  return (isWorded && error.message) || undefined;
+  if (!(error instanceof MastoHttpError) || error.statusCode >= 500) return undefined;
+  if (error.statusCode === 429) return describePause(error);
+  return /^HTTP \d+$/.test(error.message) ? undefined : error.message || undefined;
+}
+
+function describePause({ cause }: MastoHttpError): string {
+  const pauseMs = readPauseMs(cause instanceof Response ? cause.headers : new Headers());
+  const format = new Intl.RelativeTimeFormat(getInterfaceLanguage() || undefined);
+  return t("Your server has had too many requests. Try again {0}.", [
+    format.format(Math.ceil(pauseMs / MINUTE_MS), "minute"),
+  ]);
 }

@@ -81,7 +81,7 @@ export function getAPIVersions(): NonNullable<InstanceInfo["apiVersions"]> {
 export function getVapidKey(instance?: InstanceInfo): string | undefined {
   const { vapid } = normalizeInstanceConfiguration(instance ?? getCurrentInstance());
   const { publicKey, public_key }: { publicKey?: string; public_key?: string } = vapid ?? {};
-  return publicKey ?? public_key ?? getCurrentAccount()?.vapidKey;
+  return publicKey || public_key || getCurrentAccount()?.vapidKey || undefined;
 }
 
 export function isPixelfed(): boolean {

@@ -7,12 +7,16 @@ const LONGEST_PAUSE_MS = 3_600_000;
 /** Until when a server wants to be left alone, by its host. */
 const pausedUntilMs = new Map<string, number>();
 
-/** Remembers the answer "too many requests" of a server. */
-export function noteRateLimit(host: string, headers: Headers): void {
+/** For how long a server wants to be left alone after the answer "too many requests" */
+export function readPauseMs(headers: Headers): number {
   const seconds = Number(headers.get("Retry-After") ?? Number.NaN) * 1000;
   const reset = Date.parse(headers.get("X-RateLimit-Reset") ?? headers.get("Retry-After") ?? "") - Date.now();
   const asked = [seconds, reset].find((pause) => pause > 0) ?? USUAL_PAUSE_MS;
-  pausedUntilMs.set(host, Date.now() + Math.min(asked, LONGEST_PAUSE_MS));
+  return Math.min(asked, LONGEST_PAUSE_MS);
+}
+
+export function noteRateLimit(host: string, headers: Headers): void {
+  pausedUntilMs.set(host, Date.now() + readPauseMs(headers));
 }
 
 /** Whether a server has lately answered "too many requests". */

@@ -17,7 +17,16 @@ export function isLargerThanShown({ naturalWidth, naturalHeight, width, height }
   return naturalWidth > 2 * width || naturalHeight > 2 * height;
 }
 
-// One listener for the page: emoji come as text and as copies, which carry no listeners of their own.
+// Listeners of the page: emoji come as text and as copies, which carry no listeners of their own.
+document.addEventListener(
+  "error",
+  ({ target }) => {
+    if (target instanceof HTMLImageElement && target.classList.contains("shortcode-emoji")) {
+      target.dataset.isLost = "";
+    }
+  },
+  true,
+);
 document.addEventListener(
   "load",
   ({ target }) => {

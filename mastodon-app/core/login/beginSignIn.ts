@@ -8,6 +8,7 @@ import {
 import { store } from "../storage/store.ts";
 import { parseURL } from "../util/domain.ts";
 import { serverURL } from "../util/serverURL.ts";
+import { wait } from "../util/wait.ts";
 import { getAuthorizationURL, getPKCEAuthorizationURL, registerApplication, supportsPKCE } from "./oauth.ts";
 import { deleteVerifier, keepVerifier } from "./verifier.ts";
 
@@ -37,7 +38,8 @@ async function findApplication(domain: string) {
   const tokens = getAccounts().flatMap(({ instanceURL, accessToken }) =>
     instanceURL === domain && accessToken ? [accessToken] : [],
   );
-  await Promise.all(tokens.map((token) => confirmRefusal(token, domain)));
+  const checked = Promise.all(tokens.map((token) => confirmRefusal(token, domain)));
+  await Promise.race([checked, wait(LOOKUP_TIMEOUT_MS)]);
   return tokens.every(isRefused) ? null : getCredentialApplication(domain);
 }
 
@@ -48,19 +50,25 @@ async function register(domain: string) {
   return application;
 }
 
+/** What has to be known of a server, asked side by side: one that never answers then holds nobody up twice. */
+const askServer = (domain: string) =>
+  Promise.all([findApplication(domain), supportsPKCE({ instanceURL: domain })]);
+
 /** Prepares a sign-in and gives the address of the server's page where the user allows this client. */
 export async function beginSignIn(server: string): Promise<string> {
-  const domain = await findDelegate(server.toLowerCase());
+  const typed = server.toLowerCase();
+  const [domain, known] = await Promise.all([findDelegate(typed), askServer(typed)]);
   // The tab's own copy is safe from sign-ins in other tabs.
   for (const storage of [store.local, store.session]) storage.set("instanceURL", domain);
   deleteVerifier();
-  const application = (await findApplication(domain)) ?? (await register(domain));
+  const [found, isProvable] = domain === typed ? known : await askServer(domain);
+  const application = found ?? (await register(domain));
   const request = {
     instanceURL: domain,
     client_id: application.client_id,
     forceLogin: hasAccountInInstance(domain),
   };
-  if (!(await supportsPKCE({ instanceURL: domain })) || !isSecureContext) return getAuthorizationURL(request);
+  if (!isProvable || !isSecureContext) return getAuthorizationURL(request);
   const [address, verifier] = await getPKCEAuthorizationURL(request);
   keepVerifier(verifier);
   return address;

@@ -34,6 +34,26 @@ test.each([
   expect(new URL(await beginSignIn(SERVER)).searchParams.get("client_id")).toBe(clientID);
 });
 
+test("a server that takes requests and never answers holds a second account up for 15 seconds", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", SERVER)]);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(AbortSignal, "timeout").mockImplementation((milliseconds) => {
+    const controller = new AbortController();
+    setTimeout(() => controller.abort(new DOMException("Late", "TimeoutError")), milliseconds);
+    return controller.signal;
+  });
+  vi.stubGlobal(
+    "fetch",
+    (_address: string, { signal }: RequestInit) =>
+      new Promise((_, fail) => signal?.addEventListener("abort", () => fail(signal.reason))),
+  );
+  const ready = vi.fn();
+  void beginSignIn(SERVER).then(ready);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(ready).toHaveBeenCalledWith(expect.stringContaining("client_id=old"));
+});
+
 test("whoever the server doesn't let in yet is told why", async () => {
   const reason = "Your login is currently pending approval";
   const alert = vi.spyOn(window, "alert").mockReturnValue();

@@ -1,9 +1,13 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../api/clients.ts";
 import { getVapidKey } from "../api/instance.ts";
+import { nullIfMissing } from "../api/isMissing.ts";
 import { getAccounts } from "../storage/accounts.ts";
 
 export const isPushSupported = () => "serviceWorker" in navigator && "PushManager" in window;
+
+/** Whether there is anything to offer: servers without push have no key for it. */
+export const canPush = () => isPushSupported() && Boolean(getVapidKey());
 
 interface BrowserPush {
   registration?: ServiceWorkerRegistration;
@@ -64,12 +68,8 @@ export async function getPushSubscription(): Promise<PushPair | undefined> {
   if (!isPushSupported()) return undefined;
   const { subscription: found } = await getRegistrationAndSubscription();
   const subscription = found && isForeign(found) ? undefined : found;
-  const backendSubscription: ServerSubscription | undefined = await fetchPushSubscription().catch(
-    (error: unknown) => {
-      if (error instanceof Error && /(not found|unknown)/i.test(error.message)) return undefined;
-      throw error;
-    },
-  );
+  const backendSubscription: ServerSubscription | undefined =
+    (await nullIfMissing(fetchPushSubscription())) ?? undefined;
   if (subscription && backendSubscription) {
     if (subscription.endpoint !== backendSubscription.endpoint) {
       throw new PushMismatchError("Backend subscription endpoint changed");

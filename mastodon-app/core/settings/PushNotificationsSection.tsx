@@ -1,18 +1,17 @@
+import { MastoHttpError } from "masto";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../api/clients.ts";
 import { RichText } from "../i18n/RichText.tsx";
 import { type Message, msg, t } from "../i18n/t.ts";
 import { Link } from "../kit/links/Link.tsx";
 import {
+  canPush,
   getPushSubscription,
   initPushSubscription,
-  isPushSupported,
   PushMismatchError,
-  type PushWishes,
+  type PushPair,
   unsubscribePush,
 } from "../notifications/push.ts";
-
-const CHANGE_DELAY_MS = 100;
 
 /** As the server calls them, with the name of the check box. */
 const ALERTS: [type: string, name: string, label: Message][] = [
@@ -52,97 +51,113 @@ class WishKeeper {
   }
 }
 
-function readForm(form: HTMLFormElement): { isAllowed: boolean; wishes: PushWishes; count: number } {
-  const data = new FormData(form);
-  const chosen = ALERTS.filter(([, name]) => data.has(name)).map(([type]) => [type, true]);
-  return {
-    isAllowed: data.has("policy-allow"),
-    wishes: { policy: String(data.get("policy") ?? "all"), alerts: Object.fromEntries(chosen) },
-    count: chosen.length,
-  };
+interface Choice {
+  isAllowed: boolean;
+  policy: string;
+  /** By the server's names */
+  alerts: Readonly<Record<string, boolean>>;
 }
+
+const readChoice = ({ subscription, backendSubscription }: PushPair): Choice => {
+  const alerts = new Map(Object.entries(backendSubscription?.alerts ?? {}));
+  return {
+    isAllowed: Boolean(subscription),
+    policy: backendSubscription?.policy ?? "all",
+    alerts: Object.fromEntries(
+      ALERTS.map(([type, name]) => [type, (alerts.get(type) ?? alerts.get(name)) === true]),
+    ),
+  };
+};
 
 /** Notifications while the client is closed: from whom, and of what. */
 export function PushNotificationsSection({ onClose }: { onClose?: () => void }) {
   const [state, setState] = useState<State>("loading");
-  const [isAllowed, setAllowed] = useState(false);
   const [needsLogin, setNeedsLogin] = useState(false);
   const [attempt, setAttempt] = useState(0);
-  const [known, setKnown] = useState<{ policy: string; alerts: Record<string, boolean> }>();
-  const form = useRef<HTMLFormElement>(null);
+  const [choice, setChoice] = useState<Choice>({ isAllowed: false, policy: "all", alerts: {} });
+  /** The same at the moment of a press, before anything is drawn */
+  const newest = useRef(choice);
+  const knownPolicy = useRef<string>();
   const keeper = useRef(new WishKeeper()).current;
 
+  function show(change: Partial<Choice>) {
+    newest.current = { ...newest.current, ...change };
+    setChoice(newest.current);
+  }
+
   useEffect(() => {
-    if (!isPushSupported()) return;
+    if (!canPush()) return;
     let isShown = true;
+    const retry = () => setAttempt((now) => now + 1);
     setState("loading");
     getPushSubscription().then(
       (pair) => {
         if (!isShown) return;
-        const { alerts, policy } = pair?.backendSubscription ?? {};
+        const policy = pair?.backendSubscription?.policy ?? "all";
         if (pair?.backendSubscription && policy !== "none") {
-          setAllowed(Boolean(pair.subscription));
-          const chosen = Object.entries(alerts ?? {}).map(([type, value]) => [type, value === true]);
-          setKnown({ policy: policy ?? "all", alerts: Object.fromEntries(chosen) });
+          knownPolicy.current = policy;
+          show(readChoice(pair));
         }
         setState("default");
       },
       (error: unknown) => {
         if (!isShown) return;
-        const message = error instanceof Error ? error.message : String(error);
-        if (/outside.*authorized/i.test(message)) setNeedsLogin(true);
+        // The login lacks the right to it.
+        if (error instanceof MastoHttpError && error.statusCode === 403) setNeedsLogin(true);
         else alert(error);
         // After a mismatch the next change makes a new pair; after any other failure nobody knows what holds.
-        setState(error instanceof PushMismatchError ? "default" : "error");
+        const isKnown = error instanceof PushMismatchError;
+        setState(isKnown ? "default" : "error");
+        if (!isKnown) addEventListener("online", retry, { once: true });
       },
     );
-    const retry = () => setAttempt((now) => now + 1);
-    addEventListener("online", retry, { once: true });
     return () => {
       isShown = false;
       removeEventListener("online", retry);
     };
   }, [attempt]);
 
-  async function apply() {
-    if (!form.current) return;
-    const { isAllowed: isWanted, wishes, count } = readForm(form.current);
-    if (!isWanted || count === 0) {
+  async function apply({ isAllowed, policy, alerts }: Choice) {
+    const wanted = Object.entries(alerts).filter(([, isWanted]) => isWanted);
+    if (!isAllowed || wanted.length === 0) {
       await unsubscribePush().catch(() => alert(t("Failed to remove subscription. Please try again.")));
       return;
     }
     try {
-      if (known && wishes.policy !== known.policy) await unsubscribePush();
-      await initPushSubscription(wishes);
+      if (knownPolicy.current && policy !== knownPolicy.current) await unsubscribePush();
+      await initPushSubscription({ policy, alerts: Object.fromEntries(wanted) });
     } catch (error) {
       console.error("[push]", error);
       alert(t("Failed to update subscription. Please try again."));
     }
   }
 
+  /** What is pressed now holds, whatever the form shows by the time it is sent, and also when it is closed at once. */
+  function choose(change: Partial<Choice>) {
+    show(change);
+    const chosen = newest.current;
+    void keeper.run(() => apply(chosen));
+  }
+
   async function handleAllow({ currentTarget }: { currentTarget: HTMLInputElement }) {
     if (!currentTarget.checked) {
-      setAllowed(false);
+      choose({ isAllowed: false });
       return;
     }
     const permission = await Notification.requestPermission();
     // Refused, nothing changes here that would draw the switch as it was.
     currentTarget.checked = permission === "granted";
-    setAllowed(permission === "granted");
+    choose({ isAllowed: permission === "granted" });
     if (permission === "denied") {
       alert(t("Push notifications are blocked. Please enable them in your browser settings."));
     }
   }
 
-  if (!isPushSupported()) return null;
+  if (!canPush()) return null;
   const isBusy = state !== "default" || needsLogin;
-  const isChosen = (type: string, name: string) => Boolean(known?.alerts[type] ?? known?.alerts[name]);
+  const { isAllowed, policy, alerts } = choice;
   return (
-    <form
-      ref={form}
-      class="push-notifications"
-      onChange={() => setTimeout(() => void keeper.run(apply), CHANGE_DELAY_MS)}
-    >
+    <form class="push-notifications">
       <h3>{t("Push Notifications (beta)")}</h3>
       <section>
         <p class="setting">
@@ -158,14 +173,14 @@ export function PushNotificationsSection({ onClose }: { onClose?: () => void }) 
             {t("Allow from")}
           </label>{" "}
           <select
-            key={known?.policy}
             name="policy"
             aria-label={t("Allow from")}
             disabled={isBusy || !isAllowed}
-            defaultValue={known?.policy}
+            value={policy}
+            onChange={({ currentTarget }) => choose({ policy: currentTarget.value })}
           >
             {POLICIES.map(([value, label]) => (
-              <option key={value} value={value} selected={value === known?.policy}>
+              <option key={value} value={value} selected={value === policy}>
                 {t(label)}
               </option>
             ))}
@@ -173,8 +188,16 @@ export function PushNotificationsSection({ onClose }: { onClose?: () => void }) 
         </p>
         <div class="setting-choices" hidden={!isAllowed}>
           {ALERTS.map(([type, name, label]) => (
-            <label key={`${name} ${isChosen(type, name)}`}>
-              <input type="checkbox" name={name} defaultChecked={isChosen(type, name)} disabled={isBusy} />{" "}
+            <label key={name}>
+              <input
+                type="checkbox"
+                name={name}
+                checked={alerts[type] ?? false}
+                disabled={isBusy}
+                onChange={({ currentTarget }) =>
+                  choose({ alerts: { ...newest.current.alerts, [type]: currentTarget.checked } })
+                }
+              />{" "}
               {t(label)}
             </label>
           ))}

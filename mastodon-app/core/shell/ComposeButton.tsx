@@ -4,6 +4,7 @@ import { useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../api/clients.ts";
+import { lacksScheduling } from "../api/scheduling.ts";
 import { statusPeek } from "../content/statusPeek.ts";
 import { t } from "../i18n/t.ts";
 import { niceDateTime } from "../kit/dates/niceDateTime.ts";
@@ -122,11 +123,15 @@ export function ComposeButton() {
         submenuOpenDelay={600}
         gap={8}
       >
-        <MenuLink to="/sp">
-          <Icon icon="schedule" size="l" />
-          <span>{t("Scheduled Posts")}</span>
-        </MenuLink>
-        <MenuDivider />
+        {!lacksScheduling() && (
+          <>
+            <MenuLink to="/sp">
+              <Icon icon="schedule" size="l" />
+              <span>{t("Scheduled Posts")}</span>
+            </MenuLink>
+            <MenuDivider />
+          </>
+        )}
         <DirectionalSubMenu
           align="end"
           direction="top"

@@ -28,6 +28,8 @@ export interface ComposeDraft {
   /** What a server knows the post by, so that it never makes two of it; the `uid` until that key is used up. */
   idempotencyKey?: string;
   openTries?: readonly OpenTry[];
+  /** When the first of them went out, in milliseconds since the epoch */
+  firstTryMs?: number;
   status?: string;
   spoilerText?: string;
   visibility?: string;

@@ -7,6 +7,7 @@ import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { StatusView } from "./StatusView.tsx";
+import { showVersion } from "./showVersion.ts";
 
 export interface EditHistoryModalProps {
   status: StoredStatus;
@@ -48,7 +49,7 @@ export function EditHistoryModal({ status, instance, fetchStatusHistory, onClose
                 </time>
               </h3>
               <StatusView
-                status={{ ...status, ...version, id: `${status.id}-${version.createdAt}` } as StoredStatus}
+                status={{ ...showVersion(status, version), id: `${status.id}-${version.createdAt}` }}
                 instance={instance}
                 size="s"
                 withinContext

@@ -9,6 +9,11 @@ export interface PostPollProps extends PostBodyProps {
   poll: mastodon.v1.Poll;
 }
 
+const hasSameChoices = (a: mastodon.v1.Poll, b: mastodon.v1.Poll) =>
+  a.multiple === b.multiple &&
+  a.options.length === b.options.length &&
+  a.options.every(({ title }, place) => title === b.options[place]?.title);
+
 function createRequests({ post, instance, keepStored, poll: { id } }: PostPollProps) {
   const polls = clientApi({ instance }).masto.v1.polls.$select(id);
   const keep = (poll: mastodon.v1.Poll) => {
@@ -18,7 +23,9 @@ function createRequests({ post, instance, keepStored, poll: { id } }: PostPollPr
   const keepVote = (poll: mastodon.v1.Poll) => {
     keep(poll);
     holdChange(post.id, instance, "poll", () => {
-      if (getStatus(post.id, instance)?.poll?.voted === false) updateStatus(post.id, instance, { poll });
+      const stored = getStatus(post.id, instance)?.poll;
+      // An edit that changes the choices takes all votes back.
+      if (stored?.voted === false && hasSameChoices(stored, poll)) updateStatus(post.id, instance, { poll });
     });
   };
   return {

@@ -353,3 +353,45 @@ it("in a list the buttons of a poll don't open the post", async () => {
   for (const name of ["Show results", "Hide results", "Refresh"]) await press(`.poll [title="${name}"]`);
   expect(location.hash).not.toContain("/s/1");
 });
+
+const createPoll = (titles: string[], more: object = {}) => ({
+  id: "p",
+  options: titles.map((title) => ({ title, votes_count: 0 })),
+  votes_count: 0,
+  expires_at: "2099-01-01T00:00:00Z",
+  expired: false,
+  multiple: false,
+  voted: false,
+  ...more,
+});
+
+it("a vote stays against older answers, and ends with the choices that it was for", async () => {
+  const write = (poll: object) =>
+    save({ ...createPost("1"), poll: toCamel(poll) } as unknown as StoredStatus);
+  const toCamel = (poll: object) => ({ ...poll, expiresAt: "2099-01-01T00:00:00Z" });
+  write(createPoll(["Tea", "Milk"]));
+  answer = () => createPoll(["Tea", "Milk"], { voted: true, own_votes: [0] });
+  show({ statusID: "1", size: "l" });
+  await press(".poll input");
+  await press(".poll button[type=submit]");
+  await expect.poll(() => document.querySelector(".poll-result")).not.toBeNull();
+  await act(async () => write(createPoll(["Tea", "Milk"])));
+  expect(document.querySelector(".poll-result")).not.toBeNull();
+  await act(async () => write(createPoll(["Tea", "Coffee"])));
+  expect(document.querySelector(".poll-result")).toBeNull();
+  expect(document.body.textContent).toContain("Coffee");
+});
+
+it("an old version without a poll doesn't show the one that the post has now", () => {
+  const poll = { id: "p", options: [{ title: "Later choice" }], expiresAt: null };
+  save(createPost("1", { poll, editedAt: "2026-01-02T00:00:00Z" }));
+  const first = { content: "<p>First words</p>", mediaAttachments: [], emojis: [], account: ANN };
+  const history = { statusID: "1", editHistoryMode: true, editHistoryRef: { current: [first] } };
+  draw(
+    <EditHistoryContext.Provider value={history as never}>
+      <StatusView statusID="1" instance={OWN} size="l" />
+    </EditHistoryContext.Provider>,
+  );
+  expect(document.body.textContent).toContain("First words");
+  expect(document.body.textContent).not.toContain("Later choice");
+});

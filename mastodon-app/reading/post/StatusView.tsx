@@ -19,6 +19,7 @@ import type { Attachment } from "../media/mediaKind.ts";
 import { CompactReply } from "./CompactReply.tsx";
 import { FilteredStatus } from "./FilteredStatus.tsx";
 import { PostArticle } from "./PostArticle.tsx";
+import { showVersion } from "./showVersion.ts";
 import "./StatusView.css";
 
 export interface StatusViewProps {
@@ -132,7 +133,7 @@ function KnownPost(props: StatusViewProps) {
 
   const version =
     editHistoryMode && editedID === found.id && found.editedAt && editHistoryRef?.current?.[editedAtIndex];
-  const shown: StoredStatus = version ? { ...found, ...version, id: found.id } : found;
+  const shown: StoredStatus = version ? { ...showVersion(found, version), id: found.id } : found;
   // What waits for its time on the server has no author yet.
   const post = shown.account ? shown : { ...shown, account: NOBODY };
 

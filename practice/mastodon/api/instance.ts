@@ -164,7 +164,7 @@ function showVersionOne(ask: Ask) {
     approval_required: false,
     invites_enabled: false,
     ...(server.kind.isOlder
-      ? describeOldLimits(ask)
+      ? { ...describeOldLimits(ask), configuration: { vapid: { public_key: "" } } }
       : { configuration: { accounts: { max_featured_tags: 10 }, ...describeLimits(ask) } }),
     contact_account: findContact(ask),
     rules: RULES.map(({ id, text }) => ({ id, text, hint: "", translations: {} })),

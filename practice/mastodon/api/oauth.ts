@@ -158,7 +158,7 @@ export const oauthRoutes: ApiRoutes = {
       client_id: application.id,
       client_secret: application.secret,
       client_secret_expires_at: 0,
-      vapid_key: VAPID_KEY,
+      vapid_key: server.kind.canPush ? VAPID_KEY : "",
     };
   },
   "GET /api/v1/apps/verify_credentials": () => ({

@@ -9,7 +9,10 @@ import { ApiError, type ApiRoutes, type Ask, answerPage, findPost, notFound, req
 import { isQuotePolicy, isVisibility } from "./profile.ts";
 import { schedulePost } from "./scheduled.ts";
 
-const sentOf = new WeakMap<World, Map<string, unknown>>();
+/** What a request with a key has made */
+type Made = { post: Post } | { scheduled: unknown };
+
+const sentOf = new WeakMap<World, Map<string, Made>>();
 
 const show = (ask: Ask, post: Post) => showStatus(ask, post);
 
@@ -22,7 +25,7 @@ function readVisibility(wanted: string | undefined, { defaults }: Actor): Visibi
   return wanted;
 }
 
-function readDraft({ call, input, world, server }: Ask, author: string): PostDraft {
+function readDraft({ input, world, server }: Ask, author: string): PostDraft {
   const poll = input.record("poll");
   const options = poll && Array.isArray(poll.options) ? poll.options.map(String) : [];
   const media = input.list("media_ids").map((id) => {
@@ -47,12 +50,14 @@ function readDraft({ call, input, world, server }: Ask, author: string): PostDra
   }
   if (!text && media.length === 0 && options.length === 0)
     throw new ApiError(422, "Validation failed: Text can't be blank");
-  if (media.length > kind.maxMedia) throw new ApiError(422, `Cannot attach more than ${kind.maxMedia} files`);
+  const isBoth = media.length > 0 && options.length > 0 && !kind.takesMediaWithPolls;
+  if (media.length > kind.maxMedia || isBoth)
+    throw new ApiError(422, `Cannot attach more than ${kind.maxMedia} files`);
   if (options.length > kind.maxPollOptions)
     throw new ApiError(422, "Validation failed: Poll options too many");
   const expiresInSeconds = Number(poll?.expires_in ?? 86_400);
   if (options.length === 1) throw new ApiError(422, "Validation failed: Poll options must have at least 2");
-  if (call.method === "POST" && options.length > 0 && !(expiresInSeconds >= 300)) {
+  if (options.length > 0 && !(expiresInSeconds >= 300)) {
     throw new ApiError(422, "Validation failed: Poll expires at is too soon");
   }
   const visibility = readVisibility(input.text("visibility"), world.getActor(author));
@@ -95,15 +100,20 @@ function readDraft({ call, input, world, server }: Ask, author: string): PostDra
   };
 }
 
-/** A key that comes twice gives the first answer again. */
-async function once(ask: Ask, make: () => unknown): Promise<unknown> {
+/** A key that comes twice gives the post of the first time. Servers look for it among those that are out only. */
+function once(ask: Ask, make: () => Made): Made {
   const key = ask.call.headers["idempotency-key"];
   if (!key || !ask.viewer) return make();
-  const sent = sentOf.get(ask.world) ?? new Map<string, unknown>();
+  const sent = sentOf.get(ask.world) ?? new Map<string, Made>();
   sentOf.set(ask.world, sent);
   const name = `${ask.viewer} ${key}`;
   const earlier = sent.get(name);
-  if (earlier !== undefined) return earlier;
+  if (earlier) {
+    if (ask.server.kind.breaksOnKnownKeys)
+      throw new ApiError(500, "NoMethodError: undefined method 'id' for nil");
+    if ("scheduled" in earlier || earlier.post.isDeleted) throw notFound();
+    return earlier;
+  }
   const made = make();
   sent.set(name, made);
   return made;
@@ -111,11 +121,12 @@ async function once(ask: Ask, make: () => unknown): Promise<unknown> {
 
 const postStatus = (ask: Ask) => {
   const author = requireViewer(ask).uri;
-  return once(ask, () => {
+  const made = once(ask, () => {
     const draft = readDraft(ask, author);
-    if (ask.input.text("scheduled_at")) return schedulePost(ask, draft);
-    return show(ask, createPost(ask.world, draft));
+    const isForLater = ask.input.text("scheduled_at") && ask.server.kind.canSchedule;
+    return isForLater ? { scheduled: schedulePost(ask, draft) } : { post: createPost(ask.world, draft) };
   });
+  return "post" in made ? show(ask, made.post) : made.scheduled;
 };
 
 function setFlag(ask: Ask, listName: "bookmarks" | "favourites", isOn: boolean) {

@@ -17,6 +17,8 @@ export const EMOJIS: Record<string, string | null> = {
   bicycle_green: "Town",
   knot: null,
   kettle_old: null,
+  // Its picture is gone, as those of servers that have closed.
+  lost_cup: null,
   // More than a picker shows at once.
   ...Object.fromEntries(
     Array.from({ length: 124 }, (_, index) => [
@@ -27,7 +29,7 @@ export const EMOJIS: Record<string, string | null> = {
 };
 
 /** Still drawn where somebody has used them, but offered to nobody. */
-const RETIRED = new Set(["kettle_old"]);
+const RETIRED = new Set(["kettle_old", "lost_cup"]);
 
 export function showEmoji(server: Server, shortcode: string): Entity {
   const url = `${server.origin}/media/emoji-${shortcode}.png`;

@@ -239,6 +239,6 @@ export function showVersion({ world, server }: ShowOptions, post: Post, version:
     account: showAccount(world, server, world.getActor(post.author)),
     media_attachments: version.media.map((media) => showMedia(home, media)),
     emojis: extractEmojis(home, version.text),
-    poll: version.pollOptions ? { options: version.pollOptions.map((title) => ({ title })) } : null,
+    ...(version.pollOptions && { poll: { options: version.pollOptions.map((title) => ({ title })) } }),
   };
 }

@@ -211,6 +211,12 @@ export const rarePosts: SeedPost[] = [
     text: "Found in the quarry office, next to Euler:\n\n$$\\sum_{n=1}^{\\infty} \\frac{1}{n^2} = \\frac{\\pi^2}{6}$$\n\nNot ticked off yet.",
     favourites: 40,
   },
+  {
+    by: "priya",
+    hours: 16.5,
+    id: "lostcup",
+    text: "Whoever has my cup :lost_cup: :lost_cup: :lost_cup: please bring it back before four, I can't think without it.",
+  },
   { by: "kenji", hours: 10, text: "", boosts: "horn1" },
   { by: "oda", hours: 100, text: "", boosts: "opened" },
   { by: "oda", hours: 25, text: "", boosts: "storm" },

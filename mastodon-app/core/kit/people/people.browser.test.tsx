@@ -134,3 +134,12 @@ describe("emoji that an account's own server knows", () => {
     expect(find<HTMLImageElement>("img").alt).toBe("cat");
   });
 });
+
+it("custom emoji whose pictures are gone leave their line as high as it was, and say their name", async () => {
+  const emojis = [{ shortcode: "lost_cup_of_tea", url: "data:image/png;base64,AAAA" }];
+  const text = ":lost_cup_of_tea: and :lost_cup_of_tea:";
+  draw(<p style={{ font: "16px/20px sans-serif" }}>{<EmojiText text={text} emojis={emojis} />}</p>);
+  await expect.poll(() => document.querySelectorAll("[data-is-lost]").length).toBe(2);
+  expect(find("p").getBoundingClientRect().height).toBeLessThan(26);
+  expect(find("img").getBoundingClientRect().width).toBeGreaterThan(50);
+});

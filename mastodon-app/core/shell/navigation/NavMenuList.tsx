@@ -3,6 +3,7 @@ import type { ComponentChildren } from "preact";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../api/clients.ts";
 import { supportsFeature } from "../../api/features.ts";
+import { lacksScheduling } from "../../api/scheduling.ts";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../../kit/icons/Icon.tsx";
 import { AnchoredMenu, type AnchoredMenuProps } from "../../kit/menus/AnchoredMenu.tsx";
@@ -116,9 +117,11 @@ function AccountEntries({ accountId, instance, hasFollowing, menuState }: Accoun
         <Entry icon="hashtag" to="/fh">
           {t("Followed Hashtags")}
         </Entry>
-        <Entry icon="schedule" to="/sp">
-          {t("Scheduled Posts")}
-        </Entry>
+        {!lacksScheduling() && (
+          <Entry icon="schedule" to="/sp">
+            {t("Scheduled Posts")}
+          </Entry>
+        )}
         <MenuDivider />
         {supportsFeature("@mastodon/filters") && (
           <Entry icon="filters" to="/ft">

@@ -1,6 +1,7 @@
 import { MenuItem } from "@szhsin/react-menu";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../../core/api/clients.ts";
+import { isMissing } from "../../../core/api/isMissing.ts";
 import { Paginator } from "../../../core/api/paginator.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
@@ -42,6 +43,7 @@ export function ScheduledPosts() {
   const {
     value: posts,
     state,
+    error,
     reload,
   } = useLoaded<readonly ScheduledPost[]>(fetchScheduled, [], reloadScheduledPosts);
   const { opened, open, close } = useOpened<ScheduledPost>();
@@ -72,6 +74,8 @@ export function ScheduledPosts() {
             </li>
           ))}
         </ul>
+      ) : state === "error" && isMissing(error) ? (
+        <p class="state">{t("Your server can't schedule posts.")}</p>
       ) : (
         <EmptyState
           state={state}
