@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { measureGrowth } from "../../tools/growth.ts";
 import type { MutedWord, PreferenceRecord } from "../core/wire.ts";
 import { type MutableContent, textMatchesMutedWord } from "./mutedWords.ts";
 import { Preferences } from "./preferences.ts";
@@ -37,10 +38,9 @@ describe("a text and a muted word", () => {
   });
 
   it("takes a hostile run of punctuation in its stride", () => {
-    const text = `${"!".repeat(200_000)}x${"!".repeat(200_000)}x`;
-    const startedAtMs = performance.now();
-    expect(textMatchesMutedWord(text, "cat")).toBe(false);
-    expect(performance.now() - startedAtMs).toBeLessThan(1000);
+    const write = (size: number) => `${"!".repeat(size)}cats${"!".repeat(size)}cats`;
+    expect(textMatchesMutedWord(write(1000), "cat")).toBe(false);
+    expect(measureGrowth((size) => textMatchesMutedWord(write(size), "cat"))).toBeLessThan(1.5);
   });
 });
 

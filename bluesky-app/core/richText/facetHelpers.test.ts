@@ -1,4 +1,5 @@
 import { describe, expect, it, test } from "vitest";
+import { measureGrowth } from "../../../tools/growth.ts";
 import { sliceByByte } from "../utils.ts";
 import {
   type DetectedFacet,
@@ -89,11 +90,9 @@ describe("mentions", () => {
   });
 });
 
-test("a long run of punctuation or spaces is read at once", () => {
-  const text = `#${"!".repeat(100_000)}a${"!".repeat(100_000)}a ${"(".repeat(100_000)}`;
-  const start = performance.now();
-  getUnresolvedFacetsFromText(text);
-  expect(performance.now() - start).toBeLessThan(500);
+test("a run of punctuation takes no longer for each character when it is long", () => {
+  const write = (size: number) => `#${"!".repeat(size)}a${"!".repeat(size)}a ${"(".repeat(size)}`;
+  expect(measureGrowth((size) => getUnresolvedFacetsFromText(write(size)))).toBeLessThan(1.5);
 });
 
 test.each([

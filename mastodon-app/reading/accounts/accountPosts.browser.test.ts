@@ -23,7 +23,10 @@ beforeEach(() => {
     return account;
   });
 });
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const create = (filters = {}) =>
   createAccountPosts({ id: `7${number++}`, instance: "a.example", filters, isColumn: false });
@@ -74,7 +77,11 @@ it.each([
 
 it("posts come with the account that stands above them, but don't wait for it for long", async () => {
   account = new Promise(() => {});
-  const before = performance.now();
-  expect((await create()(true)).value).toHaveLength(3);
-  expect(performance.now() - before).toBeGreaterThan(500);
+  vi.useFakeTimers();
+  const arrived = vi.fn();
+  void create()(true).then(({ value }) => arrived(value?.length));
+  await vi.advanceTimersByTimeAsync(900);
+  expect(arrived).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(arrived).toHaveBeenCalledWith(3);
 });

@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import {
   arrangeCatchup,
@@ -89,12 +89,11 @@ test("bins hold everything: one moment, none at all, and dates ahead of now", ()
   expect(sizes([0, 1, 10, 99], 10)).toEqual([2, 0, 0, 2]);
 });
 
-test("2,000 posts are sorted and grouped anew within a frame's work", () => {
-  const content = "<p>Ferry at nine, <b>fog</b> until ten.</p>".repeat(4);
-  const posts = Array.from({ length: 2000 }, (_, index) => post(`a${index % 90}`, { content }));
-  const { categories } = computeCatchupStats(posts, true);
-  arrangeCatchup(posts, categories, { ...FIRST_VIEW, sortBy: "density" });
-  const start = performance.now();
-  arrangeCatchup(posts, categories, { ...FIRST_VIEW, sortBy: "density", groupBy: "account" });
-  expect(performance.now() - start).toBeLessThan(50);
+test("the text of each post is read once, however often the posts are sorted and grouped anew", () => {
+  const posts = ["a", "b", "a"].map((author) => post(author));
+  const readContent = vi.fn(() => "<p>Ferry at nine, <b>fog</b> until ten.</p>");
+  for (const each of posts) Object.defineProperty(each, "content", { get: readContent });
+  show(posts, { sortBy: "density" });
+  show(posts, { sortBy: "density", groupBy: "account" });
+  expect(readContent).toHaveBeenCalledTimes(posts.length);
 });

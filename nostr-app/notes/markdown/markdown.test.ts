@@ -1,6 +1,7 @@
 import type { Nodes } from "hast";
 import { noteEncode, npubEncode, nsecEncode } from "nostr-tools/nip19";
 import { expect, test } from "vitest";
+import { measureGrowth } from "../../../tools/growth.ts";
 import { createMarkdownTree } from "./createMarkdownTree.ts";
 import { endQuotes } from "./endQuotes.ts";
 import { estimateReadingMinutes } from "./estimateReadingMinutes.ts";
@@ -87,18 +88,16 @@ test("a text that nests without end stays as it is", () => {
   expect(draw(">".repeat(3000))).toBeNull();
 });
 
-test.for([
-  "[".repeat(200_000),
-  "![".repeat(100_000),
-  "[a](".repeat(50_000),
-  `${"[a](".repeat(50_000)})`,
-  "]".repeat(200_000),
-  "][".repeat(100_000),
-  `${"](".repeat(100_000)})`,
-])("a text of brackets is read quickly (case %#)", (text) => {
-  const startedAt = performance.now();
-  isMarkdownContent(text);
-  const readAt = performance.now();
-  estimateReadingMinutes(text);
-  expect(Math.max(readAt - startedAt, performance.now() - readAt)).toBeLessThan(200);
+test.for<[part: string, end: string]>([
+  ["[", ""],
+  ["![", ""],
+  ["[a](", ""],
+  ["[a](", ")"],
+  ["]", ""],
+  ["][", ""],
+  ["](", ")"],
+])("a text of %j before %j takes no longer for each character when it is long", ([part, end]) => {
+  const write = (size: number) => part.repeat(size / part.length) + end;
+  expect(measureGrowth((size) => isMarkdownContent(write(size)))).toBeLessThan(1.5);
+  expect(measureGrowth((size) => estimateReadingMinutes(write(size)))).toBeLessThan(1.5);
 });

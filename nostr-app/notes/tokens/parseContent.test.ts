@@ -1,5 +1,6 @@
 import { npubEncode } from "nostr-tools/nip19";
 import { expect, test } from "vitest";
+import { measureGrowth } from "../../../tools/growth.ts";
 import { parseContent } from "./parseContent.ts";
 import {
   bareEventParser,
@@ -114,10 +115,9 @@ test.for<[text: string, nodes: [type: string, data: string | string[]][]]>([
 });
 
 test.for(["#a ", "http://", "nostr:npub1", ":a", "lnbc1", "\n ", "https://a.example/b.png\n"])(
-  "a long text of %j is cut quickly",
+  "a text of %j takes no longer for each character when it is long",
   (part) => {
-    const startedAt = performance.now();
-    parseContent(`a${part.repeat(200_000 / part.length)}b`, parsers);
-    expect(performance.now() - startedAt).toBeLessThan(1500);
+    const growth = measureGrowth((size) => parseContent(`a${part.repeat(size / part.length)}b`, parsers));
+    expect(growth).toBeLessThan(1.5);
   },
 );

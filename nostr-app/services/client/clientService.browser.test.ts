@@ -35,10 +35,12 @@ describe("reading", () => {
     const [profile, note] = [sign({ kind: 0, content: '{"name":"Ada"}' }), sign({ content: "found" })];
     await relays[3]?.publish(profile, note);
     const { client } = createTestClient(relays);
-    const startedAt = performance.now();
+    const urls = relays.map(({ url }) => url);
+    const allSettled = vi.fn();
+    void client.query(urls, { kinds: [1111] }).then(allSettled);
     expect((await client.fetchProfile(pubkey))?.username).toBe("Ada");
     expect(await client.fetchEvent(neventEncode({ id: note.id }))).toEqual(note);
-    expect(performance.now() - startedAt).toBeLessThan(3000);
+    expect(allSettled).not.toHaveBeenCalled();
   });
 
   test("who follows thousands gets the notes of all, from relays that take no long messages", async () => {
