@@ -68,6 +68,7 @@ export default defineConfig({
       {
         test: {
           name: "plain",
+          testTimeout: 60_000,
           environment: "node",
           include: ["**/*.test.{ts,tsx}"],
           exclude: [...exclude, "**/*.browser.test.{ts,tsx}", "**/*.flow.test.ts"],

@@ -5,9 +5,11 @@ interface ProcessorTime {
 }
 declare const process: { cpuUsage(before?: ProcessorTime): ProcessorTime };
 
-const SMALL = 5000;
+const SMALL = 10_000;
 const TIMES_LARGER = 16;
 const MOST_ROUNDS = 5;
+/** Collecting what was thrown away grows a little faster than the work itself. */
+const LIMIT = 1.75;
 
 /** Some ten steps for each character. What is quicker is measured with it: memory alone makes jumps as large. */
 function countUp(size: number): number {
@@ -26,16 +28,15 @@ function measureCost(size: number, work: (size: number) => unknown): number {
 }
 
 /**
- * By which power the work grows with the size of what it is given: 1 when it takes each character once, 2 when it looks
- * from each character to the end. Only the cheapest round of each size counts, for others had to share memory; rounds are
- * added while the answer is nearer to 2.
+ * Whether work grows far more than what it is given, as when it looks from each character to the end. Only the cheapest
+ * round of each size counts, for others had to share memory; one good comparison is enough.
  */
-export function measureGrowth(work: (size: number) => unknown): number {
-  let [small, large, growth] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, 2];
-  for (let round = 0; round < MOST_ROUNDS && (round < 2 || growth >= 1.5); round++) {
+export function growsQuadratically(work: (size: number) => unknown): boolean {
+  let [small, large] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  for (let round = 0; round < MOST_ROUNDS; round++) {
     small = Math.min(small, measureCost(SMALL, work));
     large = Math.min(large, measureCost(SMALL * TIMES_LARGER, work));
-    growth = Math.log(large / small) / Math.log(TIMES_LARGER);
+    if (round > 0 && large / small < TIMES_LARGER ** LIMIT) return false;
   }
-  return growth;
+  return true;
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { measureGrowth } from "../../tools/growth.ts";
+import { growsQuadratically } from "../../tools/growth.ts";
 import type { MutedWord, PreferenceRecord } from "../core/wire.ts";
 import { type MutableContent, textMatchesMutedWord } from "./mutedWords.ts";
 import { Preferences } from "./preferences.ts";
@@ -40,7 +40,7 @@ describe("a text and a muted word", () => {
   it("takes a hostile run of punctuation in its stride", () => {
     const write = (size: number) => `${"!".repeat(size)}cats${"!".repeat(size)}cats`;
     expect(textMatchesMutedWord(write(1000), "cat")).toBe(false);
-    expect(measureGrowth((size) => textMatchesMutedWord(write(size), "cat"))).toBeLessThan(1.5);
+    expect(growsQuadratically((size) => textMatchesMutedWord(write(size), "cat"))).toBe(false);
   });
 });
 

@@ -1,5 +1,5 @@
 import { describe, expect, it, test } from "vitest";
-import { measureGrowth } from "../../../tools/growth.ts";
+import { growsQuadratically } from "../../../tools/growth.ts";
 import { sliceByByte } from "../utils.ts";
 import {
   type DetectedFacet,
@@ -92,7 +92,7 @@ describe("mentions", () => {
 
 test("a run of punctuation takes no longer for each character when it is long", () => {
   const write = (size: number) => `#${"!".repeat(size)}a${"!".repeat(size)}a ${"(".repeat(size)}`;
-  expect(measureGrowth((size) => getUnresolvedFacetsFromText(write(size)))).toBeLessThan(1.5);
+  expect(growsQuadratically((size) => getUnresolvedFacetsFromText(write(size)))).toBe(false);
 });
 
 test.each([

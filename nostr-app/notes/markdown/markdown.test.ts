@@ -1,7 +1,7 @@
 import type { Nodes } from "hast";
 import { noteEncode, npubEncode, nsecEncode } from "nostr-tools/nip19";
 import { expect, test } from "vitest";
-import { measureGrowth } from "../../../tools/growth.ts";
+import { growsQuadratically } from "../../../tools/growth.ts";
 import { createMarkdownTree } from "./createMarkdownTree.ts";
 import { endQuotes } from "./endQuotes.ts";
 import { estimateReadingMinutes } from "./estimateReadingMinutes.ts";
@@ -98,6 +98,6 @@ test.for<[part: string, end: string]>([
   ["](", ")"],
 ])("a text of %j before %j takes no longer for each character when it is long", ([part, end]) => {
   const write = (size: number) => part.repeat(size / part.length) + end;
-  expect(measureGrowth((size) => isMarkdownContent(write(size)))).toBeLessThan(1.5);
-  expect(measureGrowth((size) => estimateReadingMinutes(write(size)))).toBeLessThan(1.5);
+  expect(growsQuadratically((size) => isMarkdownContent(write(size)))).toBe(false);
+  expect(growsQuadratically((size) => estimateReadingMinutes(write(size)))).toBe(false);
 });

@@ -1,6 +1,6 @@
 import { npubEncode } from "nostr-tools/nip19";
 import { expect, test } from "vitest";
-import { measureGrowth } from "../../../tools/growth.ts";
+import { growsQuadratically } from "../../../tools/growth.ts";
 import { parseContent } from "./parseContent.ts";
 import {
   bareEventParser,
@@ -117,7 +117,9 @@ test.for<[text: string, nodes: [type: string, data: string | string[]][]]>([
 test.for(["#a ", "http://", "nostr:npub1", ":a", "lnbc1", "\n ", "https://a.example/b.png\n"])(
   "a text of %j takes no longer for each character when it is long",
   (part) => {
-    const growth = measureGrowth((size) => parseContent(`a${part.repeat(size / part.length)}b`, parsers));
-    expect(growth).toBeLessThan(1.5);
+    const isSlow = growsQuadratically((size) =>
+      parseContent(`a${part.repeat(size / part.length)}b`, parsers),
+    );
+    expect(isSlow).toBe(false);
   },
 );
