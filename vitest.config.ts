@@ -63,6 +63,9 @@ const reportPath = process.env.TEST_REPORT;
 export default defineConfig({
   test: {
     ...(reportPath && { reporters: ["dot", new TestReporter(reportPath)] }),
+    // What tests provoke is logged as it would be for a user; only beside a failure does it say anything.
+    silent: "passed-only",
+    onConsoleLog: (text) => !text.includes("Lit is in dev mode"),
     attachmentsDir: "test-results/attachments",
     projects: [
       {
