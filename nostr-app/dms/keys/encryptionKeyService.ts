@@ -106,24 +106,32 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
     return keypair;
   }
 
-  /** Fails when nothing is found and nobody could be asked: that doesn't mean that there is none. */
-  async function queryEncryptionKeyAnnouncement(pubkey: string): Promise<NostrEvent | null> {
-    const { relays } = await getRelays(pubkey);
-    let hasAnswer = false;
+  /**
+   * Fails when nothing is found and nobody could be asked: that doesn't mean that there is none. `isSure` is false when
+   * nothing is found, and one of the account's own relays has not answered.
+   */
+  async function findAnnouncement(pubkey: string): Promise<{ event: NostrEvent | null; isSure: boolean }> {
+    const { dmRelays, writeRelays, relays } = await getRelays(pubkey);
+    const answered = new Set<string>();
     const filter = { kinds: [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT], authors: [pubkey], limit: 1 };
-    const onanswer = () => {
-      hasAnswer = true;
-    };
     const [found, stored] = await Promise.all([
-      client.query(relays, filter, { onanswer }),
+      client.query(relays, filter, { onanswer: (url) => answered.add(url) }),
       client.fetchEncryptionKeyAnnouncementEvent(pubkey, false).catch(() => null),
     ]);
     const candidates = stored ? [...found, stored] : found;
     // The sort keeps the order of equals: what relays have goes first.
     const [newest] = candidates.sort((one, other) => other.created_at - one.created_at);
-    if (!newest && !hasAnswer) throw new NoAnswerError();
-    return newest ?? null;
+    if (!newest) {
+      if (answered.size === 0) throw new NoAnswerError();
+      return { event: null, isSure: [...dmRelays, ...writeRelays].every((url) => answered.has(url)) };
+    }
+    // The next one must be dated after it, and the clock of the device that made it may run ahead.
+    await client.updateEncryptionKeyAnnouncementCache(newest).catch(() => {});
+    return { event: newest, isSure: true };
   }
+
+  const queryEncryptionKeyAnnouncement = async (pubkey: string): Promise<NostrEvent | null> =>
+    (await findAnnouncement(pubkey)).event;
 
   /** Gives null without a key. Nobody hears of a key that this device could lose. */
   async function publishEncryptionKeyAnnouncement(
@@ -180,6 +188,7 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
     generateEncryptionKey,
     generateClientKeypair,
     getRelays,
+    findAnnouncement,
     queryEncryptionKeyAnnouncement,
     publishEncryptionKeyAnnouncement,
     importKeyFromTransfer,
@@ -189,6 +198,13 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
     getClientPubkeyFromEvent,
     getTransferRecipientClientPubkeyFromEvent,
     getVerificationCode,
+
+    /** For new relays. What another device has announced meanwhile stays, so nothing is signed unless there is none. */
+    async repeatEncryptionKeyAnnouncement(signer: EventSigner, pubkey: string): Promise<void> {
+      const event = await queryEncryptionKeyAnnouncement(pubkey);
+      if (event) await client.publishEvent((await getRelays(pubkey)).relays, event);
+      else await publishEncryptionKeyAnnouncement(signer, pubkey);
+    },
 
     /** The current key joins the retired ones, which still open older messages. */
     removeEncryptionKey(pubkey: string): void {
@@ -216,7 +232,9 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
       return runInKeyTurn(pubkey, async () => {
         const stored = getEncryptionKeypair(pubkey);
         if (stored) return stored;
-        if (await queryEncryptionKeyAnnouncement(pubkey)) throw new Error("EXISTING_KEY_ANNOUNCEMENT");
+        const { event, isSure } = await findAnnouncement(pubkey);
+        if (event) throw new Error("EXISTING_KEY_ANNOUNCEMENT");
+        if (!isSure) throw new NoAnswerError();
         const keypair = generateEncryptionKey(pubkey);
         await publishEncryptionKeyAnnouncement(signer, pubkey);
         return keypair;

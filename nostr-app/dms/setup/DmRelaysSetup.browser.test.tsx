@@ -79,8 +79,8 @@ test("of two changes at once the slower one leaves the other's relay on the page
     person.sign({ kind: 10050, tags: [["relay", "wss://one.example/"]], created_at: 1000 }),
   );
   const endings: (() => void)[] = [];
-  vi.spyOn(encryptionKeyService, "publishEncryptionKeyAnnouncement").mockImplementation(
-    () => new Promise((resolve) => endings.push(() => resolve(null))),
+  vi.spyOn(encryptionKeyService, "repeatEncryptionKeyAnnouncement").mockImplementation(
+    () => new Promise((resolve) => endings.push(() => resolve())),
   );
   const reinit = vi.spyOn(dmService, "reinit").mockResolvedValue();
   const { publish } = await openSetup(relay, person, new NsecSigner());

@@ -75,7 +75,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
       newest.current = await changeDmRelays(nostr, change, shown);
       // Who writes to the account looks for its key on the new relays too.
       if (pubkey && signer && isStillCurrent()) {
-        await encryptionKeyService.publishEncryptionKeyAnnouncement(signer, pubkey);
+        await encryptionKeyService.repeatEncryptionKeyAnnouncement(signer, pubkey);
       }
       return isStillCurrent();
     } finally {

@@ -64,6 +64,24 @@ test("a key that another device has announced is asked for, though nothing was k
   expect(encryptionKeyService.hasEncryptionKey(person.pubkey)).toBe(false);
 });
 
+test("no key is made by itself while a silent relay may know of one; who presses for it is asked", async () => {
+  const { relay, logIn, get, act } = await openGate("gate-one-silent");
+  const silent = getTestRelay("gate-one-silent-silent");
+  await silent.behave({ refusesConnections: true });
+  const person = createPerson();
+  await publishDmRelays(person, [relay, silent]);
+  logIn(person);
+  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"), { timeout: 20_000 });
+  const confirm = vi.spyOn(window, "confirm").mockReturnValueOnce(false).mockReturnValue(true);
+  for (const isPressed of [false, true]) {
+    await act(() => expect(get().enable(isPressed)).rejects.toThrow());
+    expect(encryptionKeyService.hasEncryptionKey(person.pubkey)).toBe(false);
+  }
+  expect(confirm).toHaveBeenCalledOnce();
+  await act(() => get().enable(true));
+  expect(get().state).toBe("ready");
+});
+
 test("a key that another tab has got lets messages come here too", async () => {
   const { relay, logIn, get } = await openGate("gate-other-tab");
   const person = createPerson();

@@ -3,6 +3,9 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
+import { confirmLoss } from "../../services/client/confirmLoss.ts";
+import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { usePageChosen } from "../../ui/navigation/PageActiveContext.ts";
 import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
@@ -136,21 +139,28 @@ export function useDmGate() {
     visit,
     check,
 
-    /** Makes the account's first key. One that another device has announced meanwhile must come from there. */
-    async enable(): Promise<void> {
+    /**
+     * Makes the account's first key. One that another device has announced meanwhile must come from there; where a
+     * silent relay may know of one, only who has pressed for a new key gets it, after a question.
+     */
+    async enable(isPressed = false): Promise<void> {
       if (!pubkey) return;
       const step = begin();
       try {
         await runInKeyTurn(pubkey, async () => {
-          const announcedPubkey = await findAnnouncedKey(pubkey);
+          const { event, isSure } = await encryptionKeyService.findAnnouncement(pubkey);
           if (!step()) return;
+          const announcedPubkey = getUsableEncryptionPubkey(event);
           if (announcedPubkey) {
             const agreement = await dmService.reconcileEncryptionKey(pubkey, announcedPubkey);
             if (step(agreement === "adopted" ? "ready" : "need_sync")) restartEngine(pubkey);
             return;
           }
-          if (!encryptionKeyService.hasEncryptionKey(pubkey))
+          if (!encryptionKeyService.hasEncryptionKey(pubkey)) {
+            if (!isSure && !isPressed) throw new NoAnswerError();
+            if (!isSure) confirmLoss(AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT);
             encryptionKeyService.generateEncryptionKey(pubkey);
+          }
           await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
           if (!step("ready")) return;
           toast.success(t("Encryption key published"));

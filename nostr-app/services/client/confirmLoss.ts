@@ -23,6 +23,7 @@ const NAMES: Record<number, string> = {
   [RelayList]: "Read & Write Relays",
   [AdditionalKind.FAVORITE_RELAYS]: "Favorite Relays",
   [Relaysets]: "Relay sets",
+  [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT]: "Messages",
   [AdditionalKind.DM_RELAYS]: "Your DM Relays",
   [AdditionalKind.BLOSSOM_SERVER_LIST]: "Media servers",
   [UserEmojiList]: "My emojis",
