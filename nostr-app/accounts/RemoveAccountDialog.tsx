@@ -12,6 +12,7 @@ import {
   AlertDialogHeader,
   AlertDialogTitle,
 } from "../ui/overlays/AlertDialog.tsx";
+import { LogoutQuestion } from "./LogoutQuestion.tsx";
 
 interface RemoveAccountDialogProps {
   /** The account in question; null closes the dialog. */
@@ -30,7 +31,9 @@ export function RemoveAccountDialog({ account, onClose, children }: RemoveAccoun
       <AlertDialogContent>
         <AlertDialogHeader>
           <AlertDialogTitle>{t("Logout")}</AlertDialogTitle>
-          <AlertDialogDescription>{t("Are you sure you want to logout?")}</AlertDialogDescription>
+          <AlertDialogDescription>
+            <LogoutQuestion account={account} />
+          </AlertDialogDescription>
         </AlertDialogHeader>
         <div className="account-row account-removed">{children}</div>
         <AlertDialogFooter>

@@ -190,6 +190,8 @@ test("accounts are switched to and, after a question, removed", async () => {
     await getRow(ben).getByRole("button", { name: "Account actions" }).click();
     await page.getByRole("menuitem", { name: "Remove account" }).click();
     await expect.element(page.getByText("Are you sure you want to logout?")).toBeVisible();
+    // It is the only place where the key is known to be.
+    await expect.element(page.getByText("Your private key IS your account.")).toBeVisible();
   };
   await removeBen();
   await getButton("Cancel").click();

@@ -47,8 +47,9 @@ function FollowingCount({ pubkey }: { pubkey: string }) {
 
 function OwnRelayCount() {
   const t = useMessages();
-  const { relayList } = useNostr();
-  const count = relayList ? relayList.originalRelays.length : <Spinner />;
+  const { relayList, areListsKnown } = useNostr();
+  const relayCount = relayList?.originalRelays.length ?? 0;
+  const count = relayCount > 0 || areListsKnown ? relayCount : <Spinner />;
   return <Count to={toRelaySettings("mailbox")} count={count} label={t("Relays")} />;
 }
 

@@ -7,6 +7,7 @@ import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const MAX_RELAYS = 5;
 const RETRY_AFTER_MS = 30_000;
+const MAX_WAIT_MS = 10 * 60_000;
 
 export interface RelaySetRequest {
   pubkey: string;
@@ -17,7 +18,7 @@ export interface RelaySetRequest {
   signal: AbortSignal;
 }
 
-/** Finds relay sets: on this device at once, then on relays, as soon as one answers. */
+/** Finds relay sets: on this device at once, then on relays, until all are found. */
 export async function loadRelaySetEvents({
   pubkey,
   ids,
@@ -28,24 +29,33 @@ export async function loadRelaySetEvents({
   const found = (event: NostrEvent | null | undefined) => {
     if (event && !signal.aborted) onfound(event);
   };
+  const missingIds = new Set(ids);
   await Promise.all(
-    ids.map(async (id) => found(await indexedDbService.getReplaceableEvent(pubkey, Relaysets, id))),
+    ids.map(async (id) => {
+      const stored = await indexedDbService.getReplaceableEvent(pubkey, Relaysets, id);
+      if (stored) missingIds.delete(id);
+      found(stored);
+    }),
   );
   const urls = dedupeRelayUrls(MAX_RELAYS, writeRelayUrls, getDefaultRelayUrls());
-  let hasAnswer = false;
-  while (!hasAnswer && !signal.aborted) {
+  const unanswered = new Set(urls);
+  // One relay that has answered may lack a set that a silent one has.
+  for (let waitMs = RETRY_AFTER_MS; !signal.aborted; waitMs = Math.min(waitMs * 2, MAX_WAIT_MS)) {
     await clientService.query(
-      urls,
+      [...unanswered],
       { authors: [pubkey], kinds: [Relaysets], "#d": ids },
       {
-        onanswer: () => {
-          hasAnswer = true;
-        },
+        onanswer: (url) => unanswered.delete(url),
         onevent: async (event) => {
-          if (getDTagValue(event)) found(await indexedDbService.putReplaceableEvent(event));
+          const id = getDTagValue(event);
+          if (!id) return;
+          missingIds.delete(id);
+          found(await indexedDbService.putReplaceableEvent(event));
         },
       },
     );
-    if (!hasAnswer) await untilOnline(RETRY_AFTER_MS, signal);
+    const hasAnswer = unanswered.size < urls.length;
+    if (unanswered.size === 0 || (hasAnswer && missingIds.size === 0)) return;
+    await untilOnline(waitMs, signal);
   }
 }

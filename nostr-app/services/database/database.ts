@@ -87,9 +87,12 @@ export class Database {
   #open(): Promise<IDBDatabase> {
     if (!this.#opening) {
       this.#openedBefore = performance.now() + this.#options.openTimeLimit;
-      this.#opening = this.#openAnew();
-      // Whoever uses the database hears of it.
-      this.#opening.catch(() => {});
+      const opening = this.#openAnew();
+      this.#opening = opening;
+      // Whoever uses the database hears of it. The next one tries again: some browsers fail now and then.
+      opening.catch(() => {
+        if (this.#opening === opening) this.#opening = undefined;
+      });
     }
     return this.#opening;
   }

@@ -162,6 +162,16 @@ test("a tab with an older version makes room for a newer one, and goes on withou
   newer.close();
 });
 
+test("a database that could not be opened once is there for the next who needs it", async () => {
+  const open = vi.spyOn(indexedDB, "open").mockImplementationOnce(() => {
+    throw new DOMException("Internal error opening backing store", "UnknownError");
+  });
+  const database = createIndexedDbService({ name: createName() });
+  await expect(database.getAllPostDrafts()).rejects.toThrow("Internal error");
+  expect(await database.getAllPostDrafts()).toEqual([]);
+  expect(open).toHaveBeenCalledTimes(2);
+});
+
 test("nobody waits for a database that never answers", async () => {
   vi.spyOn(indexedDB, "open").mockReturnValue(
     Object.create(IDBOpenDBRequest.prototype, {

@@ -1,3 +1,4 @@
+import { LogoutQuestion } from "../../accounts/LogoutQuestion.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -25,7 +26,7 @@ export function LogoutDialog({ open = false, setOpen }: LogoutDialogProps) {
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
   const { account, removeAccount } = useNostr();
-  const question = t("Are you sure you want to logout?");
+  const question = <LogoutQuestion account={account} />;
 
   function handleLogout() {
     if (!account) return;

@@ -20,7 +20,7 @@ import "./relaySettings.css";
 /** Where the user's notes go, and where others send what is meant for the user. */
 export function MailboxSettings() {
   const t = useMessages();
-  const { pubkey, relayList, checkLogin } = useNostr();
+  const { pubkey, relayList, areListsKnown, checkLogin } = useNostr();
   if (!pubkey) {
     return (
       <Button size="lg" className="relay-settings-login" onClick={() => void checkLogin()}>
@@ -29,7 +29,13 @@ export function MailboxSettings() {
     );
   }
   if (!relayList) return <p className="relay-settings-loading">{t("loading...")}</p>;
-  return <MailboxEditor key={pubkey} relayList={relayList} />;
+  const isUnknown = relayList.originalRelays.length === 0 && !areListsKnown;
+  return (
+    <>
+      {isUnknown && <p className="relay-settings-loading">{t("No relay answered")}</p>}
+      <MailboxEditor key={pubkey} relayList={relayList} />
+    </>
+  );
 }
 
 interface Editing {
