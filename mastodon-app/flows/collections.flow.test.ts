@@ -44,6 +44,9 @@ test("a collection is made once, filled, changed and deleted, also when answers 
   await page.getByRole("button", { name: "Add account" }).click();
   const search = page.getByPlaceholder("Search accounts");
   await expect.poll(() => search.evaluate((field) => field === document.activeElement)).toBe(true);
+  await search.fill("nobody has this name");
+  await search.press("Enter");
+  await page.getByText("No accounts found.").waitFor();
   await search.fill("ilse");
   await search.press("Enter");
   const add = getSheet(page).getByRole("button", { name: "Add", exact: true }).first();

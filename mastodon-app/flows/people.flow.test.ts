@@ -218,3 +218,27 @@ test("a new list whose first answer was lost is there once, under its last name"
   await sheet.getByRole("button", { name, pressed: true }).waitFor();
   expect(await sheet.getByRole("button", { name }).count()).toBe(1);
 });
+
+test("on a phone nothing lies over the main button of a profile, or over an open menu", async () => {
+  const viewport = { width: 390, height: 844 };
+  const page = await openClient({ account: "oda", hostName: HOST, path: "/#/a/1", viewport });
+  const edit = page.getByRole("button", { name: "Edit profile" });
+  await edit.waitFor();
+  const getBox = async (selector: string) => {
+    const box = await page.locator(selector).boundingBox();
+    return box ?? { x: 0, y: 0, width: 0, height: 0 };
+  };
+  const own = await edit.boundingBox();
+  expect((own?.x ?? 0) + (own?.width ?? 0)).toBeLessThan((await getBox("#compose-button")).x);
+
+  await page.locator("#compose-button").click({ button: "right" });
+  await page.evaluate(() => Object(window)._showToast("Link copied"));
+  await page.locator(".toastify.on").waitFor();
+  const menu = await getBox(".szh-menu--state-open");
+  await expect
+    .poll(async () => {
+      const { y, height } = await getBox(".toastify.on");
+      return y + height < menu.y;
+    })
+    .toBe(true);
+});

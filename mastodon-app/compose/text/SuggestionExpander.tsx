@@ -41,6 +41,15 @@ function fillMenu(options: HTMLElement[]): HTMLElement {
   return menu;
 }
 
+/** A field in a sheet that is still opening moves on, and would leave its menu behind. */
+async function whenAtRest(field: Element): Promise<void> {
+  const moving = document.getAnimations().filter(({ effect }) => {
+    const isAround = effect instanceof KeyframeEffect && effect.target?.contains(field);
+    return isAround && effect.getComputedTiming().endTime !== Infinity;
+  });
+  await Promise.allSettled(moving.map(({ finished }) => finished));
+}
+
 /** Keeps the menu inside what is seen of the window: some phones lay their keyboard over it. */
 function placeMenu(): void {
   if (!menu?.isConnected) return;
@@ -80,8 +89,9 @@ export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, Suggestio
       const expander = element.current;
       if (!expander) return;
 
-      async function suggest(key: string, text: string): Promise<TextExpanderResult> {
+      async function suggest(around: Element, key: string, text: string): Promise<TextExpanderResult> {
         const options = await listSuggestions(key, text, Boolean(newestTrigger.current)).catch(() => []);
+        await whenAtRest(around);
         const isWanted = typed.current.key === key && typed.current.text === text;
         // Any answer would close the menu of the word as it stands by now.
         if (!isWanted) return new Promise(() => {});
@@ -91,10 +101,10 @@ export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, Suggestio
 
       function handleChange(event: Event) {
         const { detail } = event as TextExpanderChangeEvent;
-        if (!detail) return;
+        if (!detail || !expander) return;
         const { key, text, provide } = detail;
         typed.current = { key, text };
-        provide(suggest(key, text));
+        provide(suggest(expander, key, text));
       }
 
       function handleValue(event: Event) {

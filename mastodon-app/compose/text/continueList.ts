@@ -13,7 +13,8 @@ export function continueList(field: HTMLTextAreaElement): boolean {
     value.slice(lineStart, caret).match(LIST_LINE) ?? [];
   if (text === undefined) return false;
   if (!text) {
-    replaceText(field, lineStart, caret, "");
+    // What is selected behind it would go with the line break.
+    replaceText(field, lineStart, selectionEnd, "");
     return false;
   }
   replaceText(field, caret, selectionEnd, `\n${indentation}${dash ?? `${Number(number) + 1}.`}${gap}`);

@@ -59,7 +59,7 @@ export async function listSuggestions(key: string, text: string, hasSheets: bool
   const more = hasSheets ? [createMore()] : [];
   if (key === ":") {
     // ":D" and ":-P" are faces of their own.
-    if (!/^\w{2,}$/.test(text)) return [];
+    if (!/^\w[\w+-]+$/.test(text)) return [];
     const found = (await getCustomEmojis(instance)).search.search(text, { limit: LIMIT });
     return found.length > 0 ? [...found.map(({ item }) => createEmojiOption(item)), ...more] : [];
   }

@@ -11,6 +11,7 @@ import { createAccount } from "../../core/storage/testStorage.ts";
 import { Compose } from "../Compose.tsx";
 import { getDraftKey } from "../drafts/DraftKeeper.ts";
 import { DraftsSheet } from "../drafts/DraftsSheet.tsx";
+import { getCustomEmojis } from "../emoji/customEmojis.ts";
 import { ComposeTextarea } from "./ComposeTextarea.tsx";
 import { insertTextAtCursor } from "./insertTextAtCursor.ts";
 import { MentionModal } from "./MentionModal.tsx";
@@ -38,6 +39,7 @@ function write(text = ""): HTMLTextAreaElement {
 
 beforeEach(() => {
   trigger.mockClear();
+  getCustomEmojis.cache.clear();
   localStorage.accounts = JSON.stringify([createAccount("1", "mastodon.social")]);
   initClient({ instance: "mastodon.social" });
 });
@@ -57,6 +59,13 @@ test.each([
   const field = write(text);
   await userEvent.keyboard("{Enter}");
   expect(field.value).toBe(expected);
+});
+
+test("Enter replaces what is selected behind a list's mark", async () => {
+  const field = write("- tea\n- milk");
+  field.setSelectionRange(8, 12);
+  await userEvent.keyboard("{Enter}");
+  expect(field.value).toBe("- tea\n\n");
 });
 
 test.each([
@@ -88,6 +97,33 @@ test("an emoji is offered for the word that is typed, not for the line before it
   // As long as an answer takes at most here
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(document.querySelector("[role=option]")).toBeNull();
+});
+
+test("an emoji with a hyphen in its name is offered behind the hyphen, too", async () => {
+  stubServer(() => [{ ...BLOB, shortcode: "blob-cat" }]);
+  write();
+  await userEvent.keyboard("A :blob-c");
+  await expect.poll(() => document.querySelector("[role=option]")?.textContent).toContain("blob-cat");
+});
+
+test("whoever types while the sheet still opens gets the menu where the text comes to rest", async () => {
+  stubServer(() => [BLOB]);
+  draw(
+    <div class="rising" style={{ margin: "200px 0 0 100px" }}>
+      <Field text="" />
+    </div>,
+  );
+  const opening = find(".rising").animate({ translate: ["0 40px", "0 0"] }, { duration: 3_600_000 });
+  find("textarea").focus();
+  await userEvent.keyboard(":blob");
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  opening.finish();
+  await expect.poll(() => document.querySelector(".suggestion-menu")).not.toBeNull();
+  const [menu, field] = [find(".suggestion-menu"), find("textarea")].map((one) =>
+    one.getBoundingClientRect(),
+  );
+  expect(Math.abs((menu?.top ?? 0) - (field?.top ?? 0))).toBeLessThan(60);
+  expect(Math.abs((menu?.left ?? 0) - (field?.left ?? 0))).toBeLessThan(90);
 });
 
 test("Enter in a field chooses an emoji or goes on to the next field, and never sends the post", async () => {

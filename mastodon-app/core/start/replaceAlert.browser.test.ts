@@ -1,4 +1,6 @@
 import { expect, it, onTestFinished } from "vitest";
+import { LoginRequiredError } from "../api/pageLogin.ts";
+import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import { replaceAlert } from "./replaceAlert.ts";
 
 it("a failure is no longer shown once the form is sent again, a new one is", async () => {
@@ -32,4 +34,19 @@ it("tells of a request that has failed in words that help", async () => {
   await expect.poll(() => document.body.textContent).toContain("Your server gave no answer. Try again");
   alert(new Error("Some poll choices are empty"));
   await expect.poll(() => document.body.textContent).toContain("Some poll choices are empty");
+});
+
+it("says nothing that already stands there", async () => {
+  const native = window.alert;
+  onTestFinished(() => {
+    window.alert = native;
+    document.body.replaceChildren();
+  });
+  replaceAlert();
+  showToastNotice({ text: "Login required.", duration: -1 });
+  const readTexts = () => [...document.querySelectorAll(".toastify.on")].map((toast) => toast.textContent);
+  await expect.poll(readTexts).toEqual(["Login required."]);
+  alert(new LoginRequiredError());
+  alert("Something else");
+  await expect.poll(() => readTexts().toSorted()).toEqual(["Login required.", "Something else"]);
 });

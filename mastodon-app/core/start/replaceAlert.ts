@@ -28,8 +28,12 @@ export function replaceAlert(): void {
   document.addEventListener("submit", hideShown, { capture: true });
   globalThis.__nativeAlert ??= window.alert.bind(window);
   window.alert = (message?: unknown) => {
+    const text = describeError(message);
+    const standing = [...document.querySelectorAll(".toastify.on")];
+    // Said once is enough: the page itself asks for a login that many requests may miss.
+    if (standing.some(({ textContent }) => textContent === text)) return;
     const toast = showToastNotice({
-      text: describeError(message),
+      text,
       className: "alert",
       gravity: "top",
       position: "center",

@@ -183,10 +183,8 @@ export function CollectionAddAccountSheet({
           )}
         </>
       ) : (
-        state === "loading" && (
-          <p class="ui-state">
-            <Loader />
-          </p>
+        ["loading", "default"].includes(state) && (
+          <p class="ui-state">{state === "loading" ? <Loader /> : t("No accounts found.")}</p>
         )
       )}
       {state === "error" && (

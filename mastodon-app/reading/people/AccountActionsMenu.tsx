@@ -3,6 +3,7 @@ import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
+import { isMissing } from "../../core/api/isMissing.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
@@ -321,6 +322,9 @@ function AddressItems({ info, instance }: Pick<AccountActionsMenuProps, "info" |
   );
 }
 
+/** Servers that can't take a follower away */
+const withoutRemoval = new Set<string>();
+
 /** Keeps somebody away from the user, for a time or for good. */
 function BarringItems({
   info,
@@ -329,8 +333,23 @@ function BarringItems({
   related,
 }: ChangeItemsProps & Pick<AccountActionsMenuProps, "info">) {
   const { username } = info;
-  const requests = clientApi().masto.v1.accounts.$select(account.id);
+  const { masto, instance } = clientApi();
+  const requests = masto.v1.accounts.$select(account.id);
   const { muting, blocking, followedBy } = relationship;
+
+  /** "Not found" is said of somebody who has gone, and by servers that have no such request. */
+  async function removeFollower(): Promise<Relationship> {
+    try {
+      await requests.removeFromFollowers();
+      return { ...relationship, followedBy: false };
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+      const [newest] = await masto.v1.accounts.relationships.fetch({ id: [account.id] });
+      if (newest && !newest.followedBy) return newest;
+      withoutRemoval.add(instance);
+      throw error;
+    }
+  }
 
   async function mute(duration: number): Promise<Relationship> {
     const answer = await requests.mute({ duration });
@@ -408,7 +427,7 @@ function BarringItems({
           })}
         </DirectionalSubMenu>
       )}
-      {followedBy && (
+      {followedBy && !withoutRemoval.has(instance) && (
         <MenuConfirm
           subMenu
           menuItemClassName="danger"
@@ -420,14 +439,7 @@ function BarringItems({
             />
           }
           onClick={() =>
-            void run(
-              async () => {
-                await requests.removeFromFollowers();
-                return { ...relationship, followedBy: false };
-              },
-              t("@{username} removed from followers", { username }),
-              "followers",
-            )
+            void run(removeFollower, t("@{username} removed from followers", { username }), "followers")
           }
         >
           <>

@@ -9,6 +9,7 @@ import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { CollectionAccountActions } from "../collections/CollectionAccountActions.tsx";
 import { ReportModal } from "../sheets/ReportModal.tsx";
+import { AccountActionsMenu } from "./AccountActionsMenu.tsx";
 import { FollowButton } from "./FollowButton.tsx";
 import { useRelatedAccount } from "./useRelatedAccount.ts";
 
@@ -83,4 +84,36 @@ it("whoever is followed as a member of a collection is so all over the screen", 
   await buttons.last().click();
   await expect.poll(() => page.getByText("Following", { exact: true }).elements().length).toBe(2);
   expect(buttons.elements()).toEqual([]);
+});
+
+function Menu() {
+  const related = useRelatedAccount(ann, "a.example", () => {});
+  const nothing = () => {};
+  return (
+    <AccountActionsMenu
+      info={ann}
+      instance="a.example"
+      related={related}
+      canShowEndorsements={false}
+      showEndorsements={false}
+      onShowEndorsements={nothing}
+      onOpen={nothing}
+    />
+  );
+}
+
+it("a server that can't take a follower away is asked for it once", async () => {
+  vi.spyOn(window, "alert").mockReturnValue();
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-1-a.example" });
+  stubServer(({ method }) => (method === "POST" ? undefined : [{ id: ann.id, followed_by: true }]));
+  draw(<Menu />);
+  const open = () => page.getByRole("button", { name: "More" }).click();
+  await open();
+  await page.getByRole("menuitem", { name: "Remove follower…" }).click();
+  await page.getByRole("menuitem", { name: /from followers\?/ }).click();
+  await expect.poll(() => vi.mocked(alert).mock.calls.length).toBe(1);
+  await open();
+  await expect.element(page.getByRole("menuitem", { name: /Block/ })).toBeVisible();
+  expect(page.getByRole("menuitem", { name: "Remove follower…" }).elements()).toEqual([]);
 });

@@ -34,6 +34,8 @@ it.each([
   ["#/search", SLASH, true],
   ["#/search", DOT, false],
   ["#/yip", SLASH, false],
+  ["#/yip?year=2025", SLASH, false],
+  ["#/a.example/t/yippee", SLASH, true],
 ])("on %s the key %o opens it: %s", async (hash, key, expected) => {
   location.hash = hash;
   draw(<SearchCommand onClose={onClose} />);

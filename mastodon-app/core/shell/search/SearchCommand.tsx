@@ -46,12 +46,13 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
   const { pathname } = useLocation();
   useEffect(() => setOpen(false), [pathname]);
 
+  const hasOwnSearch = pathname === "/yip";
   useHotkeys("*", (event) => {
     const { key, code } = event;
     if (isOpen) handleEscape(event);
     // That page has a search of its own under the same key.
-    if (key === "?" || location.hash.includes("/yip")) return;
-    const isPlaceFree = !/\/(search|yip)/.test(location.hash) && !isSheetOpen() && !isModified(event);
+    if (key === "?" || hasOwnSearch) return;
+    const isPlaceFree = pathname !== "/search" && !isSheetOpen() && !isModified(event);
     if (key !== "/" && !(code === "Slash" && isPlaceFree)) return;
     event.preventDefault();
     setOpen(true);

@@ -63,6 +63,21 @@ test("a warning, a poll and files come along; code keeps its lines", () => {
   expect(holder.querySelector("figure a")?.textContent).toBe("📄 A plan");
 });
 
+test("a film whose server doesn't say what it is comes as a film, not as its picture", () => {
+  const { holder } = embed({
+    mediaAttachments: [
+      {
+        id: "m",
+        type: "unknown",
+        remoteUrl: "https://b.example/climb.mp4",
+        previewRemoteUrl: "https://b.example/climb.png",
+      },
+    ] as mastodon.v1.MediaAttachment[],
+  });
+  expect(holder.querySelector("video")?.getAttribute("poster")).toBe("https://b.example/climb.png");
+  expect(holder.querySelector("img")).toBeNull();
+});
+
 test("a quoted post comes along only when everybody may read it", () => {
   for (const visibility of ["unlisted", "private"] as const) {
     const quotedStatus = createStatus(visibility, {

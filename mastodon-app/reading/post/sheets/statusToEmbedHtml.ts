@@ -50,7 +50,7 @@ function createFigure(media: Attachment): HTMLElement {
   const { small, original } = (meta ?? {}) as Record<string, { width?: number; height?: number } | undefined>;
   const size = { width: small?.width ?? original?.width, height: small?.height ?? original?.height };
   const caption = Boolean(description) && element("figcaption", {}, description ?? "");
-  const kind = getMediaKind(media);
+  const kind = getMediaKind(media, false);
   if (kind === "image") {
     const attributes = { src: preview ?? file, ...size, alt: description, loading: "lazy" };
     return element("figure", {}, element("img", attributes));
