@@ -4,6 +4,7 @@ import { findChromium } from "./tools/chromium.ts";
 import type { ClientDescription } from "./tools/clientDescription.ts";
 import { clients, getProjectName } from "./tools/clients.ts";
 import { choosePackageCache } from "./tools/packageCache.ts";
+import { PATIENCE_MS, TEST_PATIENCE_MS } from "./tools/patience.ts";
 import { TestReporter } from "./tools/testReporter.ts";
 
 const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
@@ -19,10 +20,10 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
     cacheDir: choosePackageCache(name),
     test: {
       name: getProjectName(client, "browser"),
-      testTimeout: 40_000,
-      retry: 2,
+      testTimeout: TEST_PATIENCE_MS,
       setupFiles: "./tools/patientTests.ts",
-      expect: { poll: { timeout: 10_000 } },
+      retry: 2,
+      expect: { poll: { timeout: PATIENCE_MS } },
       include: [`${name}-app/**/*.browser.test.{ts,tsx}`],
       exclude,
       ...(browserTestSetup && { globalSetup: browserTestSetup }),
@@ -48,11 +49,10 @@ function createFlowProject(client: ClientDescription): TestProjectInlineConfigur
       globalSetup: "./tools/flowSetup.ts",
       provide: { clientName: client.name },
       server,
-      testTimeout: 60_000,
-      hookTimeout: 60_000,
+      testTimeout: TEST_PATIENCE_MS,
+      hookTimeout: TEST_PATIENCE_MS,
       retry: 2,
-      // A page may take its time while many run side by side.
-      expect: { poll: { timeout: 10_000 } },
+      expect: { poll: { timeout: PATIENCE_MS } },
       maxWorkers: 4,
     },
   };
@@ -71,7 +71,7 @@ export default defineConfig({
       {
         test: {
           name: "plain",
-          testTimeout: 60_000,
+          testTimeout: TEST_PATIENCE_MS,
           environment: "node",
           include: ["**/*.test.{ts,tsx}"],
           exclude: [...exclude, "**/*.browser.test.{ts,tsx}", "**/*.flow.test.ts"],

@@ -2,6 +2,7 @@ import type { Page, Request } from "playwright-core";
 import {
   type Bench,
   type Measure,
+  type Measurement,
   measureFirstPost,
   measureMemory,
   measureSlowVisits,
@@ -94,13 +95,12 @@ async function measureScreens({ openContext }: Bench): Promise<Measure> {
   return measure;
 }
 
-export async function measureClient(bench: Bench): Promise<Measure[]> {
-  const isService = (request: Request) => request.url().includes("/xrpc/");
-  const firstPost = { selector: POST, isService };
-  return [
-    ...(await measureFirstPost(bench, firstPost)),
-    ...(await measureSlowVisits(bench, firstPost)),
-    ...(await measureReading(bench)),
-    await measureScreens(bench),
-  ];
-}
+const isService = (request: Request) => request.url().includes("/xrpc/");
+const firstPost = { selector: POST, isService };
+
+export const measurements: Measurement[] = [
+  { name: "the first post", take: (bench) => measureFirstPost(bench, firstPost) },
+  { name: "visits on a slow line", take: (bench) => measureSlowVisits(bench, firstPost) },
+  { name: "reading on", take: measureReading },
+  { name: "memory after many screens", take: measureScreens },
+];

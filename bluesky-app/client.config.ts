@@ -41,5 +41,5 @@ export const client: ClientDescription<BlueskyNetwork> = {
     return { accessJwt: session.accessJwt, refreshJwt: session.refreshJwt, handle: session.handle };
   },
 
-  measure: async (bench) => (await import("./bench.ts")).measureClient(bench),
+  loadMeasurements: async () => (await import("./bench.ts")).measurements,
 };

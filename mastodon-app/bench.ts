@@ -3,12 +3,14 @@ import { resolveLocalhostNames } from "../practice/shared/localhostNames.ts";
 import {
   type Bench,
   type Measure,
+  type Measurement,
   measureFirstPost,
   measureMemory,
   measureSlowVisits,
   scrollThrough,
 } from "../tools/bench/bench.ts";
-import { measureDigests } from "./bench/digests.ts";
+import { measureLongCatchup } from "./bench/longCatchup.ts";
+import { measureLongYear } from "./bench/longYear.ts";
 
 const POST_COUNT = 1000;
 const PAGE_SIZE = 20;
@@ -112,8 +114,8 @@ async function measureColumns({ openContext }: Bench): Promise<Measure> {
     const headers = { authorization, "content-type": "application/json" };
     fetch(`${origin}/api/v1/statuses`, { method: "POST", headers, body }).catch(() => {});
   }, 500);
-  const client = await scrollThrough(page, { column: "#columns > *", frameCount: FRAMES, quickShare: 0.99 });
-  clearInterval(writing);
+  const options = { column: "#columns > *", frameCount: FRAMES, quickShare: 0.99 };
+  const client = await scrollThrough(page, options).finally(() => clearInterval(writing));
   await context.close();
   // The least is the browser's own pace.
   return { name: "the same, ten columns", client, bare: 1000 / 60, unit: "ms" };
@@ -135,14 +137,15 @@ async function measureScreens({ openContext }: Bench): Promise<Measure> {
   return measure;
 }
 
-export async function measureClient(bench: Bench): Promise<Measure[]> {
-  const isService = (request: Request) => /\/(api|nodeinfo|\.well-known)\b/.test(request.url());
-  return [
-    ...(await measureFirstPost(bench, { selector: POST, isService })),
-    ...(await measureSlowVisits(bench, { selector: POST, isService })),
-    await measureScrolling(bench),
-    await measureColumns(bench),
-    await measureScreens(bench),
-    ...(await measureDigests(bench)),
-  ];
-}
+const isService = (request: Request) => /\/(api|nodeinfo|\.well-known)\b/.test(request.url());
+const firstPost = { selector: POST, isService };
+
+export const measurements: Measurement[] = [
+  { name: "the first post", take: (bench) => measureFirstPost(bench, firstPost) },
+  { name: "visits on a slow line", take: (bench) => measureSlowVisits(bench, firstPost) },
+  { name: "frames while scrolling", take: measureScrolling },
+  { name: "ten columns", take: measureColumns },
+  { name: "memory after many screens", take: measureScreens },
+  { name: "a long catch-up", take: measureLongCatchup },
+  { name: "a year's posts", take: measureLongYear },
+];

@@ -184,7 +184,7 @@ export const client: ClientDescription<MastodonNetwork> = {
     return { files: site.files, problems: [...site.problems, ...messages.problems] };
   },
 
-  measure: async (bench) => (await import("./bench.ts")).measureClient(bench),
+  loadMeasurements: async () => (await import("./bench.ts")).measurements,
   describeAccount: ({ name, server, password }) => ({ name, secret: `${password}, on ${server}` }),
 
   async createSignedInStorage(_network, { server, accessToken }) {

@@ -2,7 +2,7 @@ import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import type { Page } from "playwright-core";
 import { RelayControl } from "../practice/nostr/control.ts";
 import type { NostrNetwork } from "../practice/nostr/index.ts";
-import { type Bench, type Measure, scrollThrough } from "../tools/bench/bench.ts";
+import { type Bench, type Measure, type Measurement, scrollThrough } from "../tools/bench/bench.ts";
 import { measureBusyHour } from "./bench/busyHour.ts";
 import { measureBusyRelays } from "./bench/busyRelays.ts";
 import { measureFirstNotes } from "./bench/firstNotes.ts";
@@ -60,15 +60,13 @@ async function measureScrolling({ running, openContext }: Bench<NostrNetwork>): 
   return { name: `frames after ${NOTE_COUNT} notes`, client: lastFrameMs, bare: firstFrameMs, unit: "ms" };
 }
 
-export async function measureClient(bench: Bench<NostrNetwork>): Promise<Measure[]> {
-  return [
-    ...(await measureFirstNotes(bench)),
-    ...(await measureFirstNotes(bench, { isSlow: true })),
-    await measureScrolling(bench),
-    ...(await measureBusyRelays(bench)),
-    ...(await measureBusyHour(bench)),
-    ...(await measureManyEvents(bench)),
-    ...(await measureLongConversation(bench)),
-    await measureSlowestPress(bench),
-  ];
-}
+export const measurements: Measurement<NostrNetwork>[] = [
+  { name: "the first notes", take: measureFirstNotes },
+  { name: "visits on a slow line", take: (bench) => measureFirstNotes(bench, { isSlow: true }) },
+  { name: "frames of a long list", take: measureScrolling },
+  { name: "frames beside busy relays", take: measureBusyRelays },
+  { name: "a busy hour", take: measureBusyHour },
+  { name: "a long memory", take: measureManyEvents },
+  { name: "a long conversation", take: measureLongConversation },
+  { name: "the slowest press", take: measureSlowestPress },
+];

@@ -107,7 +107,7 @@ export const client: ClientDescription<NostrNetwork> = {
     );
   },
 
-  measure: async (bench) => (await import("./bench.ts")).measureClient(bench),
+  loadMeasurements: async () => (await import("./bench.ts")).measurements,
   describeAccount: ({ name, nsec }) => ({ name, secret: nsec }),
 
   // The client takes a key that it finds here into its encrypted store.

@@ -24,4 +24,4 @@ test("a network in a process of its own says what it is, or why it can't start, 
 
   await first.stop();
   await expect(fetch(services)).rejects.toThrow();
-}, 30_000);
+});

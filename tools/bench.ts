@@ -1,47 +1,81 @@
-import { chromium } from "playwright-core";
-import type { Measure } from "./bench/bench.ts";
+import { type Browser, type BrowserContextOptions, chromium } from "playwright-core";
+import { type Bench, type Measure, STEP_PATIENCE_MS } from "./bench/bench.ts";
 import { findChromium } from "./chromium.ts";
 import type { ClientDescription } from "./clientDescription.ts";
 import { hasPage, readChosenClients } from "./clients.ts";
 import { startOwnClient } from "./ownClient.ts";
+import type { RunningClient } from "./runningClients.ts";
 import { createSignedInState } from "./signIn.ts";
 
-async function measure(client: ClientDescription): Promise<Measure[]> {
-  const { running, stop } = await startOwnClient(client);
-  const browser = await chromium.launch({ executablePath: await findChromium() });
+/** A measurement that takes longer than this hangs. */
+const LIMIT_MS = 4 * STEP_PATIENCE_MS;
+
+function createBench(client: ClientDescription, running: RunningClient, browser: Browser): Bench {
   const [account] = running.accounts.map((each) => client.describeAccount(each).name);
-  const openContext = async () => {
-    const context = await browser.newContext({
-      baseURL: running.clientUrl,
-      viewport: { width: 1280, height: 900 },
-      ...(account && { storageState: await createSignedInState(client, running, account) }),
-    });
-    // Functions go to the page as this process runs them, with calls that keep their names.
-    await context.addInitScript("globalThis.__name = (target) => target");
-    return context;
+  return {
+    running,
+    browser,
+    async openContext(options?: BrowserContextOptions) {
+      const context = await browser.newContext({
+        baseURL: running.clientUrl,
+        viewport: { width: 1280, height: 900 },
+        ...(account && { storageState: await createSignedInState(client, running, account) }),
+        ...options,
+      });
+      context.setDefaultTimeout(STEP_PATIENCE_MS);
+      // Functions go to the page as this process runs them, with calls that keep their names.
+      await context.addInitScript("globalThis.__name = (target) => target");
+      return context;
+    },
   };
+}
+
+async function withinLimit<T>(work: Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`no end after ${LIMIT_MS / 60_000} minutes`)), LIMIT_MS);
+  });
   try {
-    return (await client.measure?.({ running, browser, openContext })) ?? [];
+    return await Promise.race([work, limit]);
   } finally {
-    await browser.close();
+    clearTimeout(timer);
+  }
+}
+
+function print({ name, client, bare, unit }: Measure): void {
+  const cell = (value: number) => `${value.toFixed(value < 10 ? 1 : 0)} ${unit}`.padStart(12);
+  console.log(name.padEnd(30) + cell(client) + cell(bare) + (client / bare).toFixed(2).padStart(8));
+}
+
+/** Prints each figure as soon as it is taken, and names those that could not be. */
+async function measure(client: ClientDescription): Promise<void> {
+  const measurements = (await client.loadMeasurements?.()) ?? [];
+  const { running, stop } = await startOwnClient(client);
+  const heads = ["client", "bare page"].map((head) => head.padStart(12)).join("");
+  console.log(`\n${client.title.padEnd(30)}${heads}${"ratio".padStart(8)}`);
+  try {
+    // One after the other: they would slow each other down. Nothing of one that failed stays in the next one's browser.
+    for (const { name, take } of measurements) {
+      const browser = await chromium.launch({ executablePath: await findChromium() });
+      try {
+        for (const each of [await withinLimit(take(createBench(client, running, browser)))].flat())
+          print(each);
+      } catch (error) {
+        const [reason] = String(error).split("\n");
+        console.log(`${name.padEnd(30)}could not be taken: ${reason}`);
+        process.exitCode = 1;
+      } finally {
+        await browser.close();
+      }
+    }
+  } finally {
     await stop();
   }
 }
 
-function print(title: string, measures: Measure[]): void {
-  const cell = (value: number, unit: string) => `${value.toFixed(value < 10 ? 1 : 0)} ${unit}`.padStart(12);
-  console.log(
-    `\n${title.padEnd(30)}${"client".padStart(12)}${"bare page".padStart(12)}${"ratio".padStart(8)}`,
-  );
-  for (const { name, client, bare, unit } of measures) {
-    console.log(
-      name.padEnd(30) + cell(client, unit) + cell(bare, unit) + (client / bare).toFixed(2).padStart(8),
-    );
-  }
-}
-
-// One after the other: they would slow each other down.
 for (const client of readChosenClients()) {
-  if (client.measure && hasPage(client)) print(client.title, await measure(client));
+  if (client.loadMeasurements && hasPage(client)) await measure(client);
   else console.log(`\n${client.title} has nothing to measure yet.`);
 }
+// What hangs must not keep the process.
+process.exit();

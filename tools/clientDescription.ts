@@ -1,6 +1,6 @@
 import type { UserConfig } from "vite";
 import type { PracticeFacts } from "../practice/network.ts";
-import type { Bench, Measure } from "./bench/bench.ts";
+import type { Measurement } from "./bench/bench.ts";
 import type { SiteFiles } from "./build/site.ts";
 import type { RunningClient } from "./runningClients.ts";
 
@@ -59,5 +59,5 @@ export interface ClientDescription<Network extends PracticeFacts = PracticeFacts
     account: Network["accounts"][number],
   ): Promise<Record<string, string>>;
   /** The client's own rows of `npm run bench`. */
-  measure?(bench: Bench<Network>): Promise<Measure[]>;
+  loadMeasurements?(): Promise<Measurement<Network>[]>;
 }

@@ -4,6 +4,7 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from "p
 import { inject, onTestFinished } from "vitest";
 import type { PracticeFacts } from "../practice/network.ts";
 import { getClient as getDescription } from "./clients.ts";
+import { PATIENCE_MS } from "./patience.ts";
 import type { RunningClient } from "./runningClients.ts";
 import { createSignedInState } from "./signIn.ts";
 
@@ -67,7 +68,7 @@ export async function openClient({
     ...(account ? { storageState: await createSignedInState(client, running, account, origin) } : {}),
     ...more,
   });
-  context.setDefaultTimeout(10_000);
+  context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   const messages: string[] = [];
   page.on("console", (message) => {

@@ -37,7 +37,7 @@ test("other settings change the file of the settings alone, so the rest stays ca
     "/js/settings.ts",
   ]);
   expect(readPage(other.files, after["/js/settings.ts"] ?? "")).toContain("http://localhost:1");
-}, 60_000);
+});
 
 test("the sign-in page alone counts as development, and the client names itself by its host", () => {
   expect(readPage(site.files, "/index.html")).toContain('"environment":"production"');

@@ -22,41 +22,37 @@ const RULES: RunOptions = {
 test.each([
   { width: 390, colorScheme: "light" },
   { width: 1280, colorScheme: "dark" },
-] as const)(
-  "nothing stands in anybody's way at $width px, $colorScheme",
-  { timeout: 120_000 },
-  async (look) => {
-    const { width, colorScheme } = look;
-    const page = await openClient({ account: "marta", viewport: { width, height: 844 }, colorScheme });
-    const screens = [
-      ["/", ".feed-item"],
-      [await findPost("ferry", "We know, Jonas."), ".large-post"],
-      ["/profile/reem.test", ".feed-item"],
-      ["/notifications", ".notification"],
-      ["/search", "input"],
-      ["/messages", "container-link"],
-      ["/lists", "container-link"],
-      ["/settings", "main a"],
-      ["/settings/appearance", "main button"],
-      ["/settings/muted-words", "main button"],
-      ["/settings/notifications", "toggle-switch"],
-      ["/settings/advanced", "main button"],
-    ] as const;
-    await page.locator(".feed-item").first().waitFor();
-    await page.evaluate(axeSource);
-    const found: string[] = [];
-    for (const [path, content] of screens) {
-      await page.evaluate((to) => window.router.go(to), path);
-      await page.locator(`.page-visible ${content}`).first().waitFor();
-      const { violations } = await page.evaluate((options) => axe.run(options), RULES);
-      for (const { id, impact, nodes } of violations) {
-        if (impact !== "serious" && impact !== "critical") continue;
-        found.push(...nodes.map(({ html }) => `${path} ${id}: ${html}`));
-      }
+] as const)("nothing stands in anybody's way at $width px, $colorScheme", async (look) => {
+  const { width, colorScheme } = look;
+  const page = await openClient({ account: "marta", viewport: { width, height: 844 }, colorScheme });
+  const screens = [
+    ["/", ".feed-item"],
+    [await findPost("ferry", "We know, Jonas."), ".large-post"],
+    ["/profile/reem.test", ".feed-item"],
+    ["/notifications", ".notification"],
+    ["/search", "input"],
+    ["/messages", "container-link"],
+    ["/lists", "container-link"],
+    ["/settings", "main a"],
+    ["/settings/appearance", "main button"],
+    ["/settings/muted-words", "main button"],
+    ["/settings/notifications", "toggle-switch"],
+    ["/settings/advanced", "main button"],
+  ] as const;
+  await page.locator(".feed-item").first().waitFor();
+  await page.evaluate(axeSource);
+  const found: string[] = [];
+  for (const [path, content] of screens) {
+    await page.evaluate((to) => window.router.go(to), path);
+    await page.locator(`.page-visible ${content}`).first().waitFor();
+    const { violations } = await page.evaluate((options) => axe.run(options), RULES);
+    for (const { id, impact, nodes } of violations) {
+      if (impact !== "serious" && impact !== "critical") continue;
+      found.push(...nodes.map(({ html }) => `${path} ${id}: ${html}`));
     }
-    expect(found).toEqual([]);
-  },
-);
+  }
+  expect(found).toEqual([]);
+});
 
 test("the keyboard's way up leads to nothing that the header covers", async () => {
   const page = await openClient({ account: "marta" });

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { PATIENCE_MS } from "../../tools/patience.ts";
 import { APP_URL, DATA_SERVER_URL, type OauthNetwork, startOauthNetwork } from "./oauthNetwork.ts";
 
 let network: OauthNetwork;
@@ -52,7 +53,7 @@ test("two accounts share a browser, and a press leads from one to the other", as
     ignoreHTTPSErrors: true,
     viewport: { width: 1280, height: 800 },
   });
-  context.setDefaultTimeout(10_000);
+  context.setDefaultTimeout(PATIENCE_MS);
   onTestFinished(() => context.close());
   const page = await context.newPage();
   await page.goto(`${APP_URL}/login`);

@@ -4,9 +4,6 @@ import { openClient } from "../../tools/flow.ts";
 import { getNetwork } from "./network.ts";
 
 const SEND = "**/xrpc/chat.bsky.convo.sendMessage";
-/** News comes with the next look at the log. */
-const NEWS = { timeout: 15_000 };
-
 const messages = (page: Page) => page.locator(".page-visible .message-bubble");
 const write = async (page: Page, text: string) => {
   await page.locator(".page-visible chat-input [contenteditable]").click();
@@ -46,11 +43,11 @@ test("two people talk, react and lose their connection, and nothing is lost or d
   await write(tomas, `${word} two`);
   await tomas.getByText("Failed to send message").waitFor();
   await tomas.context().setOffline(false);
-  await messages(tomas).getByText(`${word} two`).waitFor(NEWS);
+  await messages(tomas).getByText(`${word} two`).waitFor();
   // What has turned up in the conversation isn't there to be sent again.
   const field = tomas.locator("chat-input [contenteditable], chat-input textarea").first();
   await expect.poll(async () => (await field.textContent())?.trim()).toBe("");
-  await messages(mei).getByText(`${word} two`).waitFor(NEWS);
+  await messages(mei).getByText(`${word} two`).waitFor();
 
   const row = mei.locator(".message-row", { hasText: `${word} two` });
   await row.locator(".message-line").hover();
@@ -60,9 +57,9 @@ test("two people talk, react and lose their connection, and nothing is lost or d
   await tomas
     .locator(".message-row", { hasText: `${word} two` })
     .locator(".reaction-bubbles")
-    .waitFor(NEWS);
+    .waitFor();
   await write(mei, `${word} three`);
-  await messages(tomas).getByText(`${word} three`).waitFor(NEWS);
+  await messages(tomas).getByText(`${word} three`).waitFor();
   for (const page of [tomas, mei]) {
     const texts = (await messages(page).allTextContents()).map((text) => text.trim());
     expect(texts.filter((text) => text.startsWith(word))).toEqual(
@@ -127,12 +124,12 @@ test("a group is created, joined by its link, renamed and locked, and left again
   const title = marta.locator(".page-visible .header-title");
   await title.getByText(word).waitFor();
   await write(marta, "Here I am");
-  await messages(jonas).getByText("Here I am").waitFor(NEWS);
+  await messages(jonas).getByText("Here I am").waitFor();
 
   await call("group.editGroup", { convoId, name: `${word} at last` });
-  await title.getByText(`${word} at last`).waitFor(NEWS);
+  await title.getByText(`${word} at last`).waitFor();
   await call("convo.lockConvo", { convoId });
-  await marta.getByText("This chat is locked.").waitFor(NEWS);
+  await marta.getByText("This chat is locked.").waitFor();
   expect(await marta.locator(".page-visible chat-input").count()).toBe(0);
 
   await title.click();
@@ -153,5 +150,5 @@ test("a conversation of thousands opens at its newest message and loads older on
   const count = await rows.count();
   await page.locator(".message-scroller").hover();
   await page.mouse.wheel(0, -50_000);
-  await expect.poll(() => rows.count(), NEWS).toBeGreaterThan(count);
+  await expect.poll(() => rows.count()).toBeGreaterThan(count);
 });

@@ -47,7 +47,7 @@ async function startWriting(page: Page): Promise<void> {
     }
     return composer(page).count();
   };
-  await expect.poll(open, { timeout: 10_000, interval: 500 }).toBe(1);
+  await expect.poll(open, { interval: 500 }).toBe(1);
 }
 
 test("a reply with a mention and a link", async () => {
@@ -159,7 +159,7 @@ test("a film whose upload broke off is uploaded once the network is back, and po
       window.dispatchEvent(new Event("online"));
       return !document.querySelector(".video-preview-status");
     });
-  await expect.poll(isReady, { timeout: 30_000 }).toBe(true);
+  await expect.poll(isReady).toBe(true);
   await composer(page).getByRole("button", { name: "Add alt text" }).click();
   await page.getByRole("textbox", { name: "Alt text" }).fill("Colours");
   await page.getByRole("button", { name: "Save", exact: true }).click();

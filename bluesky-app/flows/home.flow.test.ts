@@ -48,13 +48,10 @@ test("the timeline goes on to its end", async () => {
   await posts(page).first().waitFor();
   const end = page.getByText("End of feed").first();
   await expect
-    .poll(
-      async () => {
-        await page.evaluate(() => window.scrollTo(0, document.documentElement.scrollHeight));
-        return end.isVisible();
-      },
-      { timeout: 30_000 },
-    )
+    .poll(async () => {
+      await page.evaluate(() => window.scrollTo(0, document.documentElement.scrollHeight));
+      return end.isVisible();
+    })
     .toBe(true);
   expect(await posts(page).count()).toBeGreaterThan(80);
 });
@@ -96,14 +93,11 @@ test("a like shows at once, lasts, and can be taken back as fast as it was given
   // Looked at from another page: a reload of this one could cut off what is still being written.
   const later = await page.context().newPage();
   await expect
-    .poll(
-      async () => {
-        await later.goto("/");
-        await like(later, false).or(like(later, true)).waitFor();
-        return like(later, true).isVisible();
-      },
-      { timeout: 30_000 },
-    )
+    .poll(async () => {
+      await later.goto("/");
+      await like(later, false).or(like(later, true)).waitFor();
+      return like(later, true).isVisible();
+    })
     .toBe(true);
   expect(await like(page, true).isVisible()).toBe(true);
 });
@@ -171,7 +165,7 @@ test("without a connection nothing pretends to have worked, and all works again 
   expect(await posts(page).count()).toBe(count);
   await page.context().setOffline(false);
   // The first try can come before the network does; the next one follows by itself.
-  await expect.poll(() => page.getByText("You're offline.").count(), { timeout: 30_000 }).toBe(0);
+  await expect.poll(() => page.getByText("You're offline.").count()).toBe(0);
 });
 
 test("whoever is blocked is gone from the timeline at once", async () => {

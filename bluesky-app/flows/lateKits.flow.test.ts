@@ -77,7 +77,7 @@ test("whoever presses while the network is away in the first second is told, and
     await share.click();
     await menu.waitFor({ timeout: 2000 });
   };
-  await vi.waitFor(open, { timeout: 20_000 });
+  await vi.waitFor(open);
 });
 
 test("code that was missed once does its work when it comes after all", async () => {

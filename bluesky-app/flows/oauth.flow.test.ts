@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { PATIENCE_MS } from "../../tools/patience.ts";
 import { APP_URL, DATA_SERVER_URL, type OauthNetwork, startOauthNetwork } from "./oauthNetwork.ts";
 
 let network: OauthNetwork;
@@ -30,7 +31,7 @@ async function openApp(
     ignoreHTTPSErrors: true,
     viewport: { width: 1280, height: 800 },
   });
-  context.setDefaultTimeout(10_000);
+  context.setDefaultTimeout(PATIENCE_MS);
   onTestFinished(() => context.close());
   if (initScript) await context.addInitScript(initScript);
   const page = await context.newPage();

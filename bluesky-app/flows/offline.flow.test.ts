@@ -48,7 +48,7 @@ test("one flick down the timeline without a network takes nothing away, and the 
   const scrollY = await page.evaluate(() => window.scrollY);
   const count = await posts(page).count();
   await setOffline(page, false);
-  await expect.poll(() => posts(page).count(), { timeout: 30_000 }).toBeGreaterThan(count);
+  await expect.poll(() => posts(page).count()).toBeGreaterThan(count);
   // While it goes on, what the list's end says is a line shorter.
   expect(Math.abs((await page.evaluate(() => window.scrollY)) - scrollY)).toBeLessThan(30);
   expect(await offlineText(page).count()).toBe(0);
@@ -66,7 +66,7 @@ test("a page that is opened without a network says so, and comes with it", async
   await shown(page).getByRole("button", { name: "Try again" }).first().click();
   await offlineText(page).waitFor();
   await setOffline(page, false);
-  await shown(page).locator(".profile-card").getByText(handle.trim()).first().waitFor({ timeout: 30_000 });
+  await shown(page).locator(".profile-card").getByText(handle.trim()).first().waitFor();
   await posts(page).first().waitFor();
 });
 
@@ -81,7 +81,7 @@ test("what was read stays, also where somebody went on without a network", async
   await offlineText(page).waitFor();
   expect(await text.isVisible()).toBe(true);
   await setOffline(page, false);
-  await expect.poll(() => offlineText(page).count(), { timeout: 30_000 }).toBe(0);
+  await expect.poll(() => offlineText(page).count()).toBe(0);
 
   await shown(page).locator(".large-post .post-author-handle").first().click();
   await shown(page).locator(".profile-tab-contents .feed-item").first().waitFor();
@@ -103,9 +103,9 @@ test("an address opened while no server answers stands in the client's frame, un
   await shown(page).getByRole("button", { name: "Try again" }).waitFor();
   expect(await page.getByText("There was an error loading the app.").count()).toBe(0);
   await page.unroute("**/xrpc/**");
-  await posts(page).first().waitFor({ timeout: 25_000 });
+  await posts(page).first().waitFor();
   // What the start asks for once has come as well.
-  await page.getByRole("button", { name: "New Post" }).first().waitFor({ timeout: 15_000 });
+  await page.getByRole("button", { name: "New Post" }).first().waitFor();
 });
 
 test("a post of a name that nobody has is not found", async () => {
@@ -132,13 +132,10 @@ test("a film and pictures that met a moment without a network come when it is ba
   const film = shown(page).locator("video");
   // The player gives up only after a try of its own.
   await expect
-    .poll(
-      async () => {
-        await page.evaluate(() => window.dispatchEvent(new Event("online")));
-        return film.evaluate((element) => element instanceof HTMLVideoElement && element.readyState > 0);
-      },
-      { timeout: 20_000 },
-    )
+    .poll(async () => {
+      await page.evaluate(() => window.dispatchEvent(new Event("online")));
+      return film.evaluate((element) => element instanceof HTMLVideoElement && element.readyState > 0);
+    })
     .toBe(true);
   await expect.poll(() => face.getAttribute("src")).not.toContain("fallback");
 });

@@ -70,7 +70,7 @@ test("texts read differently and unwanted posts are gone, until the plugins are 
   await Promise.all([whenSaved(page), page.keyboard.press("Tab")]);
   await page.goto("/");
   await page.getByText("5 miles (8 km) from here").first().waitFor();
-  await expect.poll(() => page.getByText("Elections again").count(), { timeout: 10_000 }).toBe(0);
+  await expect.poll(() => page.getByText("Elections again").count()).toBe(0);
 
   await page.goto("/plugins/installed");
   for (const [pluginId, name] of Object.entries({ metric: "Metric", "quiet-words": "Quiet words" })) {

@@ -84,7 +84,7 @@ test("a block hides the posts, and its end brings them back, and the follow", as
     await button(page, "More options").waitFor();
     return button(page, "Unblock").isVisible();
   };
-  await expect.poll(readsBlock, { timeout: 10_000 }).toBe(true);
+  await expect.poll(readsBlock).toBe(true);
   await button(page, "Unblock").click();
   await posts(page).first().waitFor();
   await button(page, "Following").waitFor();

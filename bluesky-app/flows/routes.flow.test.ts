@@ -83,9 +83,7 @@ test("the own profile is marked whichever way it is named", async () => {
 });
 
 // Every address here is a page load of its own.
-test("visitors read what is public, and are asked to sign in for the rest", {
-  timeout: 180_000,
-}, async () => {
+test("visitors read what is public, and are asked to sign in for the rest", async () => {
   const postPath = await findPostPath();
   const page = await openClient({ path: "/search" });
   for (const { path, needsSignIn: isClosed = false } of addresses) {

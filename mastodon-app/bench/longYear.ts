@@ -45,7 +45,7 @@ export async function measureLongYear({ openContext }: Bench): Promise<Measure[]
   await page.getByLabel("Year", { exact: true }).fill(String(YEAR));
   const readGathering = await watchFrames(page);
   await page.getByRole("button", { name: "Generate" }).click();
-  await page.waitForURL(/year=/, { timeout: 120_000 });
+  await page.waitForURL(/year=/);
   const gathering = await readGathering();
   await page.waitForSelector(".calendar-month");
 

@@ -53,9 +53,7 @@ async function findThings(server: string, token: string | undefined): Promise<st
 /** Gives a page the time to go wrong: until nothing is on its way any more. */
 async function settle(page: Page): Promise<void> {
   await page.waitForTimeout(150);
-  await expect
-    .poll(() => page.locator(":is(.skeleton, .loader, .loading):visible").count(), { timeout: 15_000 })
-    .toBe(0);
+  await expect.poll(() => page.locator(":is(.skeleton, .loader, .loading):visible").count()).toBe(0);
 }
 
 test.each([

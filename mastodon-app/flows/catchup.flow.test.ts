@@ -19,7 +19,7 @@ test("a catch-up is gathered, sorted, found again after a reload, and removed", 
   await page.getByRole("slider").fill("12");
   await page.getByRole("button", { name: "Catch up", exact: true }).click();
   const lines = page.locator(".catchup-list > li > a");
-  await lines.nth(3).waitFor({ timeout: 30_000 });
+  await lines.nth(3).waitFor();
   await page.locator(".filter-choice", { hasText: "Likes" }).click();
   // The words of a line also name its icons, which come later.
   const first = await lines.first().getAttribute("href");
@@ -46,13 +46,13 @@ test("a catch-up that comes late takes nobody away from what they have gone on t
   const page = await openClient({ account: "oda", path: "/#/catchup" });
   const start = page.getByRole("button", { name: "Catch up", exact: true });
   await start.click();
-  await page.waitForURL(/id=/, { timeout: 30_000 });
+  await page.waitForURL(/id=/);
   const address = page.url();
   await page.getByRole("link", { name: "Catch-up", exact: true }).first().click();
   await start.click();
   await page.getByText("Fetching posts…").waitFor();
   await page.goBack();
-  await expect.poll(() => countCatchups(page), { timeout: 30_000 }).toBe(2);
+  await expect.poll(() => countCatchups(page)).toBe(2);
   await page.getByRole("button", { name: "Help", exact: true }).waitFor();
   expect(page.url()).toBe(address);
 });

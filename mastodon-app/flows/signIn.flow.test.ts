@@ -125,9 +125,16 @@ test.each([
   await page.reload();
   const account = getNetwork().accounts.find(({ name }) => name === "ilse");
   await page.getByLabel("Server").fill(getServer("ilse"));
-  const popup = page.waitForEvent("popup", { timeout: 3000 }).catch(() => page);
+  const popup = page.waitForEvent("popup").catch(() => page);
   await page.getByRole("button", { name: /^Continue/ }).click();
-  const server = await popup;
+  const moved = page.getByLabel("E-mail address").waitFor();
+  const server = await Promise.race([
+    popup,
+    moved.then(
+      () => page,
+      () => popup,
+    ),
+  ]);
   await server.getByLabel("E-mail address").fill(account?.email ?? "");
   await server.getByLabel("Password").fill(account?.password ?? "");
   await server.getByRole("button", { name: "Authorize" }).click();
@@ -169,8 +176,6 @@ test("a server that never answers lets the form go", async () => {
   await page.getByLabel("Server").fill(server);
   const button = page.getByRole("button", { name: `Continue with ${server}` });
   await button.click();
-  await page
-    .getByText("Failed to log in. Please try again or try another server.")
-    .waitFor({ timeout: 30_000 });
+  await page.getByText("Failed to log in. Please try again or try another server.").waitFor();
   await expect.poll(() => button.isEnabled()).toBe(true);
 });

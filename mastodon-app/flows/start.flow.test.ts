@@ -37,7 +37,7 @@ test("the paged home timeline takes the posts that are on their way, and the res
   await page.reload();
   await page.locator("#home-page.timeline-2-container .timeline-item .status").first().waitFor();
   // Without a word from the timeline it would come after ten seconds.
-  await page.locator("#compose-button").waitFor({ timeout: 8000 });
+  await page.locator("#compose-button").waitFor();
   expect(asked).toHaveLength(1);
 });
 

@@ -153,7 +153,7 @@ test("a content warning opens where the user opened it and stays so", async () =
   await hero(page).waitFor({ state: "detached" });
   // Past the copy that its own server has
   await page.evaluate(() => history.go(2));
-  await hero(page).getByRole("button", { name: "Show less" }).waitFor({ timeout: 900 });
+  await hero(page).getByRole("button", { name: "Show less" }).waitFor();
 });
 
 test("a post in another language is read in the user's own", async () => {

@@ -47,7 +47,6 @@ const ROADS: Road[] = [
 
 test.each(ROADS)(
   "with $name: in, a note, a reload, another note, and out",
-  { timeout: 60_000 },
   async ({ signerType, name, logIn }) => {
     const relay = getTestRelay(`road-${name.replaceAll(" ", "-")}`);
     const key = generateSecretKey();

@@ -91,8 +91,7 @@ export async function measureBusyRelays(bench: Bench<NostrNetwork>): Promise<Mea
   );
   const bursts = writeBursts();
   return withBusyPage(bench, async (address) => {
-    const context = await bench.browser.newContext();
-    await context.addInitScript("globalThis.__name = (target) => target");
+    const context = await bench.openContext();
     const page = await context.newPage();
     await page.goto(address);
     await page.waitForFunction(() => "followRelays" in globalThis);

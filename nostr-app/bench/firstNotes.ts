@@ -95,30 +95,33 @@ export async function measureFirstNotes(
 
   const empty = createTimes();
   const warm = createTimes();
-  for (let round = 0; round < (isSlow ? SLOW_ROUNDS : ROUNDS); round++) {
-    await readQuestions(controls);
-    const context = await openContext();
-    const first = await openPage(context);
-    empty.client.push(await timeUntil(first, "/", NOTE));
-    // The rest of the feed comes after its first notes, and is stored behind the scenes; so is the screen itself.
-    await first.waitForFunction(() => localStorage.getItem("lastScreen")?.startsWith("{"));
-    const questions = await readQuestions(controls);
-    await first.close();
-    const next = await openPage(context);
-    warm.client.push(await timeUntil(next, "/", NOTE));
-    await next.close();
+  try {
+    for (let round = 0; round < (isSlow ? SLOW_ROUNDS : ROUNDS); round++) {
+      await readQuestions(controls);
+      const context = await openContext();
+      const first = await openPage(context);
+      empty.client.push(await timeUntil(first, "/", NOTE));
+      // The rest of the feed comes after its first notes, and is stored behind the scenes; so is the screen itself.
+      await first.waitForFunction(() => localStorage.getItem("lastScreen")?.startsWith("{"));
+      const questions = await readQuestions(controls);
+      await first.close();
+      const next = await openPage(context);
+      warm.client.push(await timeUntil(next, "/", NOTE));
+      await next.close();
 
-    const reading = await openPage(context);
-    await readDatabase(reading);
-    warm.bare.push(await timeUntil(reading, BARE_PATH, "p"));
-    await context.close();
-    const bareContext = await openContext();
-    const asking = await openPage(bareContext);
-    await askRelays(asking, questions);
-    empty.bare.push(await timeUntil(asking, BARE_PATH, "p"));
-    await bareContext.close();
+      const reading = await openPage(context);
+      await readDatabase(reading);
+      warm.bare.push(await timeUntil(reading, BARE_PATH, "p"));
+      await context.close();
+      const bareContext = await openContext();
+      const asking = await openPage(bareContext);
+      await askRelays(asking, questions);
+      empty.bare.push(await timeUntil(asking, BARE_PATH, "p"));
+      await bareContext.close();
+    }
+  } finally {
+    if (isSlow) await Promise.all(controls.map((relay) => relay.reset()));
   }
-  if (isSlow) await Promise.all(controls.map((relay) => relay.reset()));
   return isSlow
     ? [toMeasure("first visit on a slow line", empty), toMeasure("next visit on a slow line", warm)]
     : [toMeasure("first note, nothing stored", empty), toMeasure("first note from the database", warm)];

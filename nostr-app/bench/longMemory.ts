@@ -2,7 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
-import type { Bench } from "../../tools/bench/bench.ts";
+import { type Bench, STEP_PATIENCE_MS } from "../../tools/bench/bench.ts";
 import { findChromium } from "../../tools/chromium.ts";
 import type { StoreName } from "../services/database/stores.ts";
 
@@ -24,6 +24,7 @@ export async function withLongMemory<T>(
     baseURL: running.clientUrl,
     viewport: { width: 1280, height: 900 },
   });
+  context.setDefaultTimeout(STEP_PATIENCE_MS);
   try {
     await context.addInitScript("globalThis.__name = (target) => target");
     const page = await context.newPage();

@@ -44,6 +44,8 @@ function watchPresses(): void {
 async function press(page: Page, session: CDPSession, selector: string): Promise<number> {
   const button = page.locator(selector).locator("visible=true").first();
   await button.evaluate((element) => element.scrollIntoView({ block: "center" }));
+  // Whatever was over it has gone.
+  await button.click({ trial: true });
   await page.waitForTimeout(SETTLING_MS / 2);
   const box = await button.boundingBox();
   if (!box) throw new Error(`Nothing to press at ${selector}`);
@@ -56,9 +58,10 @@ async function press(page: Page, session: CDPSession, selector: string): Promise
   return Number(await page.evaluate("Math.max(0, ...pressDurations)"));
 }
 
+const readPlace = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(history.state));
+
 /** Presses everything twice: what the first press has to prepare is there for the second one. */
 async function pressAll(context: BrowserContext, durations: Map<string, number[]>): Promise<void> {
-  await context.addInitScript("globalThis.__name = (target) => target");
   await context.addInitScript(watchPresses);
   const page = await context.newPage();
   await page.goto("/");
@@ -77,25 +80,21 @@ async function pressAll(context: BrowserContext, durations: Map<string, number[]
     };
     for (const selector of [...BAR_BUTTONS, ...TABS]) await take(selector);
     for (const selector of OPENERS) {
+      const before = await readPlace(page);
       await take(selector);
+      // On a busy machine it may still be on its way, and Back would lead out of the notes.
+      await page.waitForFunction((place) => JSON.stringify(history.state) !== place, before);
       await page.evaluate("history.back()");
-      await page.waitForTimeout(SETTLING_MS / 2);
+      await page.waitForFunction((place) => JSON.stringify(history.state) === place, before);
     }
   }
 }
 
 /** How long a slow phone takes to answer the press that it is slowest with, beside what nobody notices. */
 export async function measureSlowestPress(bench: Bench<NostrNetwork>): Promise<Measure> {
-  const signedIn = await bench.openContext();
-  const storageState = await signedIn.storageState();
-  await signedIn.close();
   const durations = new Map<string, number[]>();
   for (let round = 0; round < ROUNDS; round++) {
-    const context = await bench.browser.newContext({
-      baseURL: bench.running.clientUrl,
-      storageState,
-      ...PHONE,
-    });
+    const context = await bench.openContext(PHONE);
     await pressAll(context, durations);
     await context.close();
   }

@@ -12,5 +12,5 @@ test("who donates is thanked, and stands among the supporters", async () => {
   await payElsewhere(page);
   await page.getByText("Thank you for supporting Corvane!").waitFor();
   await expect.poll(() => page.locator(".donation-form").count()).toBe(0);
-  await page.locator(".supporter", { hasText: message }).waitFor({ timeout: 20_000 });
+  await page.locator(".supporter", { hasText: message }).waitFor();
 });

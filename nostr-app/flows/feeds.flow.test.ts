@@ -78,7 +78,7 @@ test("new notes join at the top, and wait while somebody reads further down", as
 test("a feed is read to its end and back, and a relay that was away brings what was missed", async () => {
   const { page, relay, getCard } = await openRelayFeed("outage", 260);
   const end = page.getByText("no more notes");
-  await expect.poll(() => scrollBy(page, 3000).then(() => end.isVisible()), { timeout: 70_000 }).toBe(true);
+  await expect.poll(() => scrollBy(page, 3000).then(() => end.isVisible())).toBe(true);
   expect(await getCard("Note 259.").count()).toBe(1);
   await page.evaluate(() => window.scrollTo(0, 0));
   await getCard("Note 0.").waitFor();
@@ -90,5 +90,5 @@ test("a feed is read to its end and back, and a relay that was away brings what 
   // Otherwise the client waits for half a minute.
   const tellOfNetwork = () => page.evaluate(() => void window.dispatchEvent(new Event("online")));
   const isThere = () => tellOfNetwork().then(() => getCard("While you were away").isVisible());
-  await expect.poll(isThere, { timeout: 40_000, interval: 1000 }).toBe(true);
-}, 180_000);
+  await expect.poll(isThere, { interval: 1000 }).toBe(true);
+});

@@ -41,7 +41,7 @@ const leave = (page: Page) =>
   });
 
 async function expectKept(page: Page, text: string): Promise<void> {
-  await expect.poll(() => leave(page).then(() => hasKept(page, text)), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => leave(page).then(() => hasKept(page, text))).toBe(true);
 }
 
 const getCard = (page: Page, text: string) => page.locator("#root .note-card", { hasText: text });
@@ -92,8 +92,7 @@ async function openAgain(before: Page, change = "") {
   return { page, start };
 }
 
-const expectTakeover = (page: Page) =>
-  expect.poll(() => page.locator("#last-screen").count(), { timeout: 20_000 }).toBe(0);
+const expectTakeover = (page: Page) => expect.poll(() => page.locator("#last-screen").count()).toBe(0);
 
 test.each<[string, OpenOptions]>([
   ["phone", PHONE],

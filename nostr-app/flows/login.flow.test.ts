@@ -167,7 +167,7 @@ test("a remote signer that is away, refuses, answers late and goes away again", 
   };
   await relay.behave({ isSilent: true });
   await logIn(address);
-  await page.getByText(/^Could not reach the remote signer/).waitFor({ timeout: 20_000 });
+  await page.getByText(/^Could not reach the remote signer/).waitFor();
   await relay.behave({ isSilent: false, delayMs: 1500 });
   await logIn(`${address}-not`);
   await page.getByText("invalid secret").waitFor();

@@ -36,7 +36,7 @@ async function setUp(account: PracticeAccount, relay: RelayControl): Promise<Pag
   await page.getByPlaceholder("wss://").fill(relay.url);
   await page.getByRole("button", { name: "Add", exact: true }).click();
   await page.getByRole("button", { name: "Save and Continue" }).click();
-  await page.getByText("No conversations yet").waitFor({ timeout: 30_000 });
+  await page.getByText("No conversations yet").waitFor();
   return page;
 }
 
@@ -73,7 +73,7 @@ test("two newcomers find each other, talk, and exchange a picture", async () => 
     buffer: await wilma.screenshot(),
   });
   const send = wilma.getByRole("button", { name: "Send", exact: true });
-  await expect.poll(() => send.isEnabled(), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => send.isEnabled()).toBe(true);
   await send.click();
 
   await petra.getByRole("log").getByText("It is. Proof follows.").waitFor();
@@ -99,11 +99,9 @@ test("a second device gets the key from the first, and an export brings back wha
 
   const second = await openMessages(owner);
   const code = await second.locator(".pairing-code output").textContent();
-  await expect
-    .poll(() => first.locator(".pairing-code output").textContent(), { timeout: 30_000 })
-    .toBe(code);
+  await expect.poll(() => first.locator(".pairing-code output").textContent()).toBe(code);
   await first.getByRole("button", { name: "Send Key" }).click();
-  await second.getByText("No conversations yet").waitFor({ timeout: 20_000 });
+  await second.getByText("No conversations yet").waitFor();
   await openSettings(second);
   await second
     .locator("input[accept='.jsonl']")

@@ -27,7 +27,7 @@ async function prepare(width: number, mediaPolicy: "always" | "never") {
 /** Opens a feed of the page that has every kind of note, and reads it to the end. */
 async function read(page: Page, feed: string): Promise<void> {
   await page.goto(`/kit/notes?${feed}`, { waitUntil: "commit" });
-  await page.locator(".note-kit").first().waitFor({ timeout: 20_000 });
+  await page.locator(".note-kit").first().waitFor();
   await page.evaluate(async () => {
     for (const note of document.querySelectorAll(".note-kit > *")) {
       note.scrollIntoView();

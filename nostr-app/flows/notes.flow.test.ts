@@ -35,7 +35,7 @@ test("a vote counts at once, and is still there after a reload", async () => {
     ["response", "Kettle"],
   ]);
   const page = await openNote(poll);
-  const waitForCount = (count: number) => page.getByText(`${count} votes`).waitFor({ timeout: 20_000 });
+  const waitForCount = (count: number) => page.getByText(`${count} votes`).waitFor();
   await waitForCount(1);
   await page.getByRole("button", { name: "Gate" }).click();
   await page.getByRole("button", { name: "Vote", exact: true }).click();
@@ -48,7 +48,7 @@ test("a vote counts at once, and is still there after a reload", async () => {
 test("a zap that is paid with another wallet shows under the note, once", async () => {
   const page = await openNote(await publish("edda", 1, "The window is open."));
   const button = page.locator(".zap-button").first();
-  await expect.poll(() => button.isEnabled(), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => button.isEnabled()).toBe(true);
   await button.click();
   await page.getByRole("button", { name: "2.1k", exact: true }).click();
   await page.getByLabel("Comment").fill("For the window");
@@ -95,12 +95,9 @@ test("whoever writes odd notes can still be read to the end", async () => {
   await page.getByRole("article").first().waitFor();
   await page.mouse.move(600, 500);
   await expect
-    .poll(
-      async () => {
-        await page.mouse.wheel(0, 2000);
-        return ordinary.count();
-      },
-      { timeout: 40_000 },
-    )
+    .poll(async () => {
+      await page.mouse.wheel(0, 2000);
+      return ordinary.count();
+    })
     .toBe(1);
 });

@@ -49,20 +49,16 @@ const places: [path: string, title: string, content: string][] = [
 test.each([
   ["a visitor on a phone", undefined, { width: 390, height: 844 }],
   ["somebody signed in at a desk", "juno", { width: 1280, height: 900 }],
-])(
-  "each address that is shared opens what it means for %s",
-  { timeout: 180_000 },
-  async (_, account, viewport) => {
-    const page = await openClient({ ...(account && { account }), viewport });
-    const errors = collectErrors(page);
-    for (const [path, title, content] of places) {
-      await page.goto(path);
-      await page.locator(".titlebar:visible", { hasText: title }).first().waitFor({ timeout: 30_000 });
-      await page.getByText(content).locator("visible=true").first().waitFor({ timeout: 30_000 });
-    }
-    expect(errors).toEqual([]);
-  },
-);
+])("each address that is shared opens what it means for %s", async (_, account, viewport) => {
+  const page = await openClient({ ...(account && { account }), viewport });
+  const errors = collectErrors(page);
+  for (const [path, title, content] of places) {
+    await page.goto(path);
+    await page.locator(".titlebar:visible", { hasText: title }).first().waitFor();
+    await page.getByText(content).locator("visible=true").first().waitFor();
+  }
+  expect(errors).toEqual([]);
+});
 
 test("an address with nonsense in it brings nothing down", async () => {
   const page = await openClient();

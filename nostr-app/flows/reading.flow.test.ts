@@ -8,7 +8,7 @@ const getPicturedNote = (page: Page) =>
 /** Reads on until it is there: what other flows have written may stand above it. */
 async function readOnTo(target: Locator): Promise<void> {
   const goOn = () => target.page().evaluate(() => window.scrollBy(0, 600));
-  await expect.poll(async () => (await target.isVisible()) || (await goOn()), { timeout: 30_000 }).toBe(true);
+  await expect.poll(async () => (await target.isVisible()) || (await goOn())).toBe(true);
 }
 
 test("the home feed comes by itself; Back from a note leads to where the reader stood", async () => {

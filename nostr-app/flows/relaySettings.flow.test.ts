@@ -19,7 +19,7 @@ test("a relay list keeps what another device adds while somebody edits it", asyn
   const page = await openClient({ account: "kiri", path: "/settings/relays#mailbox" });
   const before = await findNewest("kiri", 10002);
   const own = new URL(before?.tags.find(([name]) => name === "r")?.[1] ?? "").host;
-  await page.getByRole("link", { name: own }).waitFor({ timeout: 30_000 });
+  await page.getByRole("link", { name: own }).waitFor();
   await page.getByPlaceholder("Add a new relay").fill("here.example");
   await page.keyboard.press("Enter");
 
@@ -52,7 +52,7 @@ test("a relay set taken off the list comes back with its relays", async () => {
 
   await row.getByRole("button", { name: "Options" }).click();
   await page.getByRole("button", { name: "Delete" }).click();
-  await expect.poll(() => row.count(), { timeout: 15_000 }).toBe(0);
+  await expect.poll(() => row.count()).toBe(0);
   await page.getByRole("button", { name: "Pull relay sets" }).click();
   await page.getByRole("dialog").getByRole("button", { name }).click();
   await page.getByRole("button", { name: "Pull 1 relay sets" }).click();

@@ -4,7 +4,7 @@ import { openClient } from "../../tools/flow.ts";
 test("a search leads to people and tags, Back to the search before, and the device remembers both", async () => {
   const page = await openClient({ account: "juno", path: "/search?t=hashtag&q=rooflines&i=%23rooflines" });
   const box = page.getByRole("combobox").locator("visible=true");
-  await page.getByText("A short history of standing on roofs").first().waitFor({ timeout: 30_000 });
+  await page.getByText("A short history of standing on roofs").first().waitFor();
   expect(await box.inputValue()).toBe("#rooflines");
 
   await box.fill("edda ");

@@ -72,7 +72,7 @@ test("a vault is connected by its code, pays for translations, and is gone when 
   await popup.close();
   await page.getByPlaceholder("Paste your one-time code here").fill(` ${code} `);
   await page.getByRole("button", { name: "Connect" }).click();
-  await page.getByText("Duzero Vault connected!").waitFor({ timeout: 30_000 });
+  await page.getByText("Duzero Vault connected!").waitFor();
   // Whoever reads this device's storage can't spend.
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("secret=");
 
@@ -85,14 +85,14 @@ test("a vault is connected by its code, pays for translations, and is gone when 
   await expect.poll(() => balance.textContent()).not.toBe("0");
   const before = Number((await balance.textContent())?.replace(/\D/g, ""));
   await page.getByRole("button", { name: "Top up 1,000 sats" }).click();
-  await page.getByText("Confirm Payment").waitFor({ timeout: 20_000 });
+  await page.getByText("Confirm Payment").waitFor();
   // Back closes what lies on top, and nothing else.
   await page.goBack();
   await page.getByText("Confirm Payment").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Top up 1,000 sats" }).click();
   await page.getByText("Confirm Payment").click();
   await expect
-    .poll(async () => Number((await balance.textContent())?.replace(/\D/g, "")), { timeout: 20_000 })
+    .poll(async () => Number((await balance.textContent())?.replace(/\D/g, "")))
     .toBe(before + 100_000);
 
   await page.locator("bc-modal").getByRole("button").first().click();
@@ -100,7 +100,7 @@ test("a vault is connected by its code, pays for translations, and is gone when 
   await openSettings("Wallet");
   const otherTab = await page.context().newPage();
   await otherTab.goto("/settings/wallet");
-  await otherTab.getByRole("button", { name: "Disconnect Wallet" }).waitFor({ timeout: 30_000 });
+  await otherTab.getByRole("button", { name: "Disconnect Wallet" }).waitFor();
   await page.getByLabel("Default zap amount").fill("42");
   await page.getByRole("button", { name: "Disconnect Wallet" }).click();
   await page.getByRole("alertdialog").getByRole("button", { name: "Disconnect" }).click();

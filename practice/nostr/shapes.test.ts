@@ -15,7 +15,7 @@ it("allows every event of the seed", async () => {
   const faults = [...events].flatMap((event) => findEventFaults({ ...event }));
   expect(faults).toEqual([]);
   expect(events.size).toBeGreaterThan(3000);
-}, 60_000);
+});
 
 it.each<[name: string, message: unknown[], isRight: boolean]>([
   ["a live subscription", ["REQ", "live", { kinds: [1], limit: 0 }], true],

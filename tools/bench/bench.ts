@@ -1,4 +1,11 @@
-import type { Browser, BrowserContext, CDPSession, Page, Request } from "playwright-core";
+import type {
+  Browser,
+  BrowserContext,
+  BrowserContextOptions,
+  CDPSession,
+  Page,
+  Request,
+} from "playwright-core";
 import type { PracticeFacts } from "../../practice/network.ts";
 import type { RunningClient } from "../runningClients.ts";
 import { serveSite } from "../serve.ts";
@@ -21,8 +28,18 @@ export interface Bench<Network extends PracticeFacts = PracticeFacts> {
   running: RunningClient<Network>;
   browser: Browser;
   /** A new browser context in which the first account has signed in. */
-  openContext(): Promise<BrowserContext>;
+  openContext(options?: BrowserContextOptions): Promise<BrowserContext>;
 }
+
+/** Figures that are taken together. They leave the practice network as it was, also when they can't be taken. */
+export interface Measurement<Network extends PracticeFacts = PracticeFacts> {
+  /** Stands for the figures when there are none. */
+  name: string;
+  take(bench: Bench<Network>): Promise<Measure | Measure[]>;
+}
+
+/** A busy machine needs this long for a step that takes seconds. */
+export const STEP_PATIENCE_MS = 300_000;
 
 export function median(values: number[]): number {
   const sorted = [...values].sort((a, b) => a - b);

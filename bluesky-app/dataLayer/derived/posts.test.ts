@@ -103,7 +103,7 @@ describe("a feed of a thousand posts", () => {
     ]);
   });
 
-  it("takes no longer than three times a plain copy", { timeout: 60_000 }, () => {
+  it("takes no longer than three times a plain copy", () => {
     const time = (work: () => unknown) => {
       const start = performance.now();
       work();

@@ -122,7 +122,7 @@ test("a server in trouble is asked three times, and the account stays signed in"
   });
   const failure = session.fetch(POSTS).catch((error) => error);
   // Waiting moves the clock on, and signing a request takes real time: only the least pause is exact.
-  await vi.waitFor(() => expect(askedAt).toHaveLength(3), { timeout: 10_000 });
+  await vi.waitFor(() => expect(askedAt).toHaveLength(3));
   const [first = 0, second = 0, third = 0] = askedAt;
   expect(second - first).toBeGreaterThanOrEqual(500);
   expect(third - second).toBeGreaterThanOrEqual(1000);

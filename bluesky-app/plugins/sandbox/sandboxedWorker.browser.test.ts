@@ -89,7 +89,7 @@ test.each([
     (value) => postMessage(value === undefined ? "refused" : value),
     () => postMessage("refused"),
   );`);
-  await vi.waitFor(() => expect(messages).toEqual(["refused"]), { timeout: 5000 });
+  await vi.waitFor(() => expect(messages).toEqual(["refused"]));
 });
 
 test("the sandbox page starts nothing in a frame that has an origin", async () => {
@@ -139,4 +139,4 @@ test("a plugin that sends without end is noticed, and the page goes on drawing m
     });
   });
   expect(frameCount).toBeGreaterThan(3);
-}, 60_000);
+});

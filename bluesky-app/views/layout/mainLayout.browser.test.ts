@@ -137,7 +137,7 @@ describe("on a narrow window", () => {
     await openDrawer();
     link("Home").click();
     // The page glides up, which takes its time on a busy machine.
-    await vi.waitFor(() => expect([sidebar().isOpen, window.scrollY]).toEqual([false, 0]), { timeout: 5000 });
+    await vi.waitFor(() => expect([sidebar().isOpen, window.scrollY]).toEqual([false, 0]));
     expect(window.location.pathname).toBe("/");
   });
 

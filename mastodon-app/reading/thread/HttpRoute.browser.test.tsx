@@ -70,5 +70,5 @@ it.each([
   location.hash = "/";
   draw(<HttpRoute />);
   await paste(address);
-  await expect.poll(() => location.hash, { timeout: 10_000 }).toBe(route);
+  await expect.poll(() => location.hash).toBe(route);
 });

@@ -184,7 +184,7 @@ it("the warning of an opened post opens by itself, not that of a post in it", as
   await expect.poll(getText).toContain("Graphic");
   await new Promise((resolve) => setTimeout(resolve, 1100));
   await open("/s/2");
-  await expect.poll(listOpened, { timeout: 5000 }).toEqual(["2"]);
+  await expect.poll(listOpened).toEqual(["2"]);
 });
 
 it("a like given since the thread was loaded survives a look at the post's old versions", async () => {

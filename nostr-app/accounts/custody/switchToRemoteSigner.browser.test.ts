@@ -80,9 +80,7 @@ test("the key stays while the device can't keep what the remote signer asks for"
   expect(next.session.actions.getActivePrivkey()).toEqual(key);
 });
 
-test("a signer that can't be reached costs an encrypted key no second password", {
-  timeout: 60_000,
-}, async () => {
+test("a signer that can't be reached costs an encrypted key no second password", async () => {
   const { session, actions, storage } = await startTestAccounts();
   await actions.nsecLogin(nsecEncode(key), "open sesame");
   const { account, accounts } = session.get();

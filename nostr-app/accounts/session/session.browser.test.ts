@@ -64,9 +64,7 @@ describe("a key on this device", () => {
     },
   );
 
-  test("with a password only the encrypted key is kept, and asked for at the next start", {
-    timeout: 60_000,
-  }, async () => {
+  test("with a password only the encrypted key is kept, and asked for at the next start", async () => {
     const { session, device } = await startTestAccounts();
     await session.actions.nsecLogin(ada.nsec, "open sesame");
     const account = toPointer(ada, "ncryptsec");

@@ -5,7 +5,7 @@ import { decryptKey, encryptKey } from "./encryptedKeys.ts";
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test("only the password opens a key", { timeout: 60_000 }, async () => {
+test("only the password opens a key", async () => {
   const key = generateSecretKey();
   const ncryptsec = await encryptKey(key, "Ångström");
   expect(decrypt(ncryptsec, "Ångström")).toEqual(key);

@@ -102,7 +102,7 @@ describe("two devices of one account and a peer", () => {
     expect(tab.dms.getSendingStatus(id)).toBe("sending");
     await relays[0]?.behave({ isSilent: false, refusesEvents: "blocked: not now" });
     await relays[0]?.drop();
-    await expect.poll(() => tab.dms.getSendingStatus(id), { timeout: 20_000 }).toBe("failed");
+    await expect.poll(() => tab.dms.getSendingStatus(id)).toBe("failed");
 
     await relays[0]?.behave({ refusesEvents: null });
     await Promise.all([ada, tab].map(({ dms }) => dms.resendMessage(id)));
@@ -194,7 +194,7 @@ describe("two devices of one account and a peer", () => {
     await bo.start();
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "between two floors");
     window.dispatchEvent(new Event("online"));
-    await expect.poll(() => bo.readTexts(ada), { timeout: 10_000 }).toEqual(["between two floors"]);
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["between two floors"]);
   });
 
   test("what the relays would not take at first goes out by itself a little later", async () => {
@@ -275,9 +275,7 @@ describe("history", () => {
     await device.start();
     expect(await device.readTexts(ada, 100)).toHaveLength(40);
     await late.behave({ refusesConnections: false });
-    await expect
-      .poll(async () => (await device.readTexts(ada, 100)).toSorted(), { timeout: 20_000 })
-      .toEqual(texts.toSorted());
+    await expect.poll(async () => (await device.readTexts(ada, 100)).toSorted()).toEqual(texts.toSorted());
     // The next start asks for the last days only.
     await steady.seen();
     const next = await device.restart();
@@ -459,7 +457,7 @@ describe("the key", () => {
       encryptionKeys.publishClientKeyAnnouncement(person.signer, person.pubkey, client),
     );
     // Nobody waits the 10 s after which a relay counts as silent.
-    await expect.poll(() => awake.stored({ kinds: [4454] }), { timeout: 7000 }).toHaveLength(1);
+    await expect.poll(() => awake.stored({ kinds: [4454] })).toHaveLength(1);
     await isAsking;
     (await waiting)();
   });

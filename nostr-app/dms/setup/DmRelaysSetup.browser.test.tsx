@@ -55,7 +55,7 @@ test("while no relay answers nothing is offered as one's own, and the true list 
   await relay.publish(person.sign({ kind: 10050, tags: [["relay", "wss://mine.example/"]] }));
   await relay.behave({ refusesConnections: true });
   const { screen, publish } = await openSetup(relay, person);
-  await expect.poll(() => screen.getByText("No relay answered").query(), { timeout: 20_000 }).not.toBeNull();
+  await expect.poll(() => screen.getByText("No relay answered").query()).not.toBeNull();
   expect(document.querySelector(".dm-relays-list, .dm-relays-form")).toBeNull();
   await relay.behave({ refusesConnections: false });
   const listUrls = () =>
@@ -66,7 +66,7 @@ test("while no relay answers nothing is offered as one's own, and the true list 
         window.dispatchEvent(new Event("online"));
         return listUrls();
       },
-      { timeout: 20_000, interval: 1000 },
+      { interval: 1000 },
     )
     .toEqual(["wss://mine.example/"]);
   expect(publish).not.toHaveBeenCalled();
@@ -88,7 +88,7 @@ test("of two changes at once the slower one leaves the other's relay on the page
   await expect.poll(countShown).toBe(1);
   await add("wss://two.example");
   await add("wss://three.example");
-  await expect.poll(() => endings.length, { timeout: 20_000 }).toBe(2);
+  await expect.poll(() => endings.length).toBe(2);
   for (const end of endings.reverse()) end();
   await expect.poll(() => reinit).toHaveBeenCalled();
   await new Promise((resolve) => setTimeout(resolve));

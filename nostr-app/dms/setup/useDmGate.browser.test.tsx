@@ -99,10 +99,10 @@ test("relays that nobody could tell of at first need not be chosen again", async
   await publishDmRelays(person, [relay]);
   await relay.behave({ refusesConnections: true });
   logIn(person);
-  await vi.waitFor(() => expect(get().state).toBe("need_relays"), { timeout: 20_000 });
+  await vi.waitFor(() => expect(get().state).toBe("need_relays"));
   await relay.behave({ refusesConnections: false });
   window.dispatchEvent(new Event("online"));
-  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"), { timeout: 20_000 });
+  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"));
 });
 
 test("relays that another device has chosen since count", async () => {

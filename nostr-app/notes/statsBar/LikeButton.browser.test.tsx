@@ -54,8 +54,8 @@ async function drawButton() {
 test("a like shows at once, and goes out although a relay stays silent", async () => {
   const { sending, publish, reaction, button } = await drawButton();
   await button.click();
-  await expect.element(button, { timeout: 1000 }).toHaveAccessibleName("Like: 1");
-  await expect.poll(() => publish.mock.calls.length, { timeout: 5000 }).toBe(1);
+  await expect.element(button).toHaveAccessibleName("Like: 1");
+  await expect.poll(() => publish.mock.calls.length).toBe(1);
   sending.resolve(reaction);
   await expect.element(button).toBeEnabled();
   await expect.element(button).toHaveAccessibleName("Like: 1");

@@ -212,7 +212,7 @@ test("who follows a relay that demands a login goes on after a lost connection",
     await vi.waitFor(() => expect(contents.at(-1)).toBe(content));
     await relay.drop();
   }
-  await vi.waitFor(() => expect(signer.signEvent).toHaveBeenCalledTimes(3), 5000);
+  await vi.waitFor(() => expect(signer.signEvent).toHaveBeenCalledTimes(3));
   for (const { message } of await relay.seen()) expect(findClientMessageFaults(message)).toEqual([]);
   list.close();
 });
@@ -254,7 +254,7 @@ describe("the connection", () => {
     await relay.drop();
     if (missed) await relay.publish(missed);
     await relay.behave({ refusesConnections: false });
-    await vi.waitFor(() => expect(contents).toEqual(["before", "missed"]), 5000);
+    await vi.waitFor(() => expect(contents).toEqual(["before", "missed"]));
     expect(onresume).toHaveBeenCalledOnce();
     if (after) await relay.publish(after);
     await vi.waitFor(() => expect(contents).toEqual(["before", "missed", "after"]));

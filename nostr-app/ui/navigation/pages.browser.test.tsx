@@ -194,6 +194,6 @@ layouts(
     const button = page.getByRole("button", { name: "Back to top" });
     await expect.element(button).toBeEnabled();
     button.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
-    await expect.poll(getTop, { timeout: 3000 }).toBe(0);
+    await expect.poll(getTop).toBe(0);
   },
 );

@@ -16,7 +16,6 @@ import { PEOPLE } from "./samples.ts";
 const { documentElement } = document;
 
 /** A hundred drawings come one by one. */
-const PATIENCE = { timeout: 10_000 };
 
 beforeEach(() => {
   settings.MIRELO_PARLON_INSTANCES = "proxy.example";
@@ -111,8 +110,8 @@ it.each([
     if (width === 320) documentElement.style.setProperty("--text-size", "20px");
     draw(<KitPage />);
     await Promise.all([document.fonts.load("600 16px 'Noto Color Emoji'", "🚢"), document.fonts.ready]);
-    await expect.poll(() => document.querySelectorAll(".icon:not(:has(svg))").length, PATIENCE).toBe(0);
-    await expect.poll(() => document.querySelectorAll(".translated-content").length, PATIENCE).toBe(1);
+    await expect.poll(() => document.querySelectorAll(".icon:not(:has(svg))").length).toBe(0);
+    await expect.poll(() => document.querySelectorAll(".translated-content").length).toBe(1);
     const { violations } = await axe.run(document.body, { resultTypes: ["violations"] });
     expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
     await takePicture(width, `${width}-${theme}-${dir}`);

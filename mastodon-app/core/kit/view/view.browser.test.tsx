@@ -49,7 +49,7 @@ describe("what unfolds when the reader gets there", () => {
     const folded = find(".shazam-container");
     expect([folded.offsetHeight, document.querySelectorAll(".shazam-container").length]).toEqual([0, 1]);
     scrollTo(0, 0);
-    await expect.poll(() => folded.offsetHeight, { timeout: 3000 }).toBe(100);
+    await expect.poll(() => folded.offsetHeight).toBe(100);
   });
 });
 
