@@ -1,5 +1,5 @@
 import type { RouteOptions, RouteParams, Router } from "./core/router.ts";
-import { loadModule, loadStyledModule, reloadForModule } from "./core/utils.ts";
+import { loadForPress, loadModule, reloadForModule } from "./core/utils.ts";
 import type { Screen } from "./viewContext.ts";
 
 type ScreenGetter = () => Promise<Screen>;
@@ -22,118 +22,117 @@ export interface RouteConditions {
 /** Every address of the client. The first pattern that matches counts; each screen loads when it is first opened. */
 export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }: RouteConditions): void {
   const add = (paths: string | string[], getScreen: ScreenGetter, options: RouteOptions = {}) =>
-    router.addRoute(paths, () => getScreen().catch(reloadForModule), options);
+    router.addRoute(paths, getScreen, options);
   let homeView: Screen | undefined;
 
   add(
     ["/", "/intent/compose"],
     async () => {
-      homeView ??= (await loadModule(() => import("./views/home/home.view.ts"))).homeView;
+      // Its styles come with the page.
+      homeView ??= (await loadModule(() => import("./views/home/home.view.ts")).catch(reloadForModule))
+        .homeView;
       return homeView;
     },
     itemPage("home", { scrollRestore: "always" }),
   );
-  add("/login", async () => (await loadStyledModule(() => import("./views/login/login.view.ts"))).loginView, {
+  add("/login", async () => (await loadForPress(() => import("./views/login/login.view.ts"))).loginView, {
     layout: false,
   });
   add(
     "/notifications",
     async () =>
-      (await loadStyledModule(() => import("./views/notifications/notifications.view.ts"))).notificationsView,
+      (await loadForPress(() => import("./views/notifications/notifications.view.ts"))).notificationsView,
     itemPage("notifications", { scrollRestore: "always" }),
   );
   add(
     "/messages/inbox",
-    async () => (await loadStyledModule(() => import("./views/chat/chatRequests.view.ts"))).chatRequestsView,
+    async () => (await loadForPress(() => import("./views/chat/chatRequests.view.ts"))).chatRequestsView,
     item("chat"),
   );
   add(
     "/messages/:convoId/settings",
     async () =>
-      (await loadStyledModule(() => import("./views/chat/groupChatDetails.view.ts"))).groupChatDetailsView,
+      (await loadForPress(() => import("./views/chat/groupChatDetails.view.ts"))).groupChatDetailsView,
     item("chat"),
   );
   add(
     "/messages/:convoId",
-    async () => (await loadStyledModule(() => import("./views/chat/chatDetail.view.ts"))).chatDetailView,
+    async () => (await loadForPress(() => import("./views/chat/chatDetail.view.ts"))).chatDetailView,
     item("chat", { scrollRestore: "manual" }),
   );
   add(
     "/messages",
-    async () => (await loadStyledModule(() => import("./views/chat/chat.view.ts"))).chatView,
+    async () => (await loadForPress(() => import("./views/chat/chat.view.ts"))).chatView,
     itemPage("chat"),
   );
   add(
     "/feeds",
-    async () => (await loadStyledModule(() => import("./views/feeds/feeds.view.ts"))).feedsView,
+    async () => (await loadForPress(() => import("./views/feeds/feeds.view.ts"))).feedsView,
     itemPage("feeds"),
   );
   add(
     "/lists",
-    async () => (await loadStyledModule(() => import("./views/lists/lists.view.ts"))).listsView,
+    async () => (await loadForPress(() => import("./views/lists/lists.view.ts"))).listsView,
     itemPage("lists"),
   );
   add(
     "/bookmarks",
-    async () => (await loadStyledModule(() => import("./views/feeds/bookmarks.view.ts"))).bookmarksView,
+    async () => (await loadForPress(() => import("./views/feeds/bookmarks.view.ts"))).bookmarksView,
     itemPage("bookmarks"),
   );
   add(
     "/search",
-    async () => (await loadStyledModule(() => import("./views/search/search.view.ts"))).searchView,
+    async () => (await loadForPress(() => import("./views/search/search.view.ts"))).searchView,
     itemPage("search", { scrollRestore: "always" }),
   );
   add(
     "/hashtag/:tag",
-    async () => (await loadStyledModule(() => import("./views/feeds/hashtag.view.ts"))).hashtagView,
+    async () => (await loadForPress(() => import("./views/feeds/hashtag.view.ts"))).hashtagView,
   );
   add(
     "/profile/:handleOrDid/feed/:rkey",
-    async () => (await loadStyledModule(() => import("./views/feeds/feedDetail.view.ts"))).feedDetailView,
+    async () => (await loadForPress(() => import("./views/feeds/feedDetail.view.ts"))).feedDetailView,
   );
   add(
     "/profile/:handleOrDid/lists/:rkey",
-    async () => (await loadStyledModule(() => import("./views/lists/listDetail.view.ts"))).listDetailView,
+    async () => (await loadForPress(() => import("./views/lists/listDetail.view.ts"))).listDetailView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/likes",
-    async () => (await loadStyledModule(() => import("./views/postThread/postLikes.view.ts"))).postLikesView,
+    async () => (await loadForPress(() => import("./views/postThread/postLikes.view.ts"))).postLikesView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/quotes",
-    async () =>
-      (await loadStyledModule(() => import("./views/postThread/postQuotes.view.ts"))).postQuotesView,
+    async () => (await loadForPress(() => import("./views/postThread/postQuotes.view.ts"))).postQuotesView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/reposts",
-    async () =>
-      (await loadStyledModule(() => import("./views/postThread/postReposts.view.ts"))).postRepostsView,
+    async () => (await loadForPress(() => import("./views/postThread/postReposts.view.ts"))).postRepostsView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey",
-    async () =>
-      (await loadStyledModule(() => import("./views/postThread/postThread.view.ts"))).postThreadView,
+    async () => (await loadForPress(() => import("./views/postThread/postThread.view.ts"))).postThreadView,
     { scrollRestore: "manual" },
   );
   add(
     "/profile/:handleOrDid/known-followers",
     async () =>
-      (await loadStyledModule(() => import("./views/profile/profileKnownFollowers.view.ts")))
+      (await loadForPress(() => import("./views/profile/profileKnownFollowers.view.ts")))
         .profileKnownFollowersView,
   );
   add(
     "/profile/:handleOrDid/followers",
     async () =>
-      (await loadStyledModule(() => import("./views/profile/profileFollowers.view.ts"))).profileFollowersView,
+      (await loadForPress(() => import("./views/profile/profileFollowers.view.ts"))).profileFollowersView,
   );
   add(
     "/profile/:handleOrDid/following",
     async () =>
-      (await loadStyledModule(() => import("./views/profile/profileFollowing.view.ts"))).profileFollowingView,
+      (await loadForPress(() => import("./views/profile/profileFollowing.view.ts"))).profileFollowingView,
   );
   add(
     ["/profile/:handleOrDid", "/profile"],
-    async () => (await loadStyledModule(() => import("./views/profile/profile.view.ts"))).profileView,
+    async () => (await loadForPress(() => import("./views/profile/profile.view.ts"))).profileView,
     {
       layoutOptions: {
         activeNavItem: (params) => (isOwnProfile(params) ? "profile" : null),
@@ -143,55 +142,54 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
   );
   add(
     "/settings",
-    async () => (await loadStyledModule(() => import("./views/settings/settings.view.ts"))).settingsView,
+    async () => (await loadForPress(() => import("./views/settings/settings.view.ts"))).settingsView,
     itemPage("settings"),
   );
   add(
     "/settings/appearance",
     async () =>
-      (await loadStyledModule(() => import("./views/settings/settingsAppearance.view.ts")))
+      (await loadForPress(() => import("./views/settings/settingsAppearance.view.ts")))
         .settingsAppearanceView,
     item("settings"),
   );
   add(
     "/settings/notifications",
     async () =>
-      (await loadStyledModule(() => import("./views/settings/settingsNotifications.view.ts")))
+      (await loadForPress(() => import("./views/settings/settingsNotifications.view.ts")))
         .settingsNotificationsView,
     item("settings"),
   );
   add(
     "/settings/muted-words",
     async () =>
-      (await loadStyledModule(() => import("./views/settings/settingsMutedWords.view.ts")))
+      (await loadForPress(() => import("./views/settings/settingsMutedWords.view.ts")))
         .settingsMutedWordsView,
     item("settings"),
   );
   add(
     "/settings/muted-accounts",
     async () =>
-      (await loadStyledModule(() => import("./views/settings/settingsMutedAccounts.view.ts")))
+      (await loadForPress(() => import("./views/settings/settingsMutedAccounts.view.ts")))
         .settingsMutedAccountsView,
     item("settings"),
   );
   add(
     "/settings/blocked-accounts",
     async () =>
-      (await loadStyledModule(() => import("./views/settings/settingsBlockedAccounts.view.ts")))
+      (await loadForPress(() => import("./views/settings/settingsBlockedAccounts.view.ts")))
         .settingsBlockedAccountsView,
     item("settings"),
   );
   add(
     "/settings/advanced",
     async () =>
-      (await loadStyledModule(() => import("./views/settings/settingsAdvanced.view.ts")))
-        .settingsAdvancedView,
+      (await loadForPress(() => import("./views/settings/settingsAdvanced.view.ts"))).settingsAdvancedView,
     item("settings"),
   );
   add(
     "/plugins/installed",
     async () =>
-      (await loadStyledModule(() => import("./views/plugins/installedPlugins.view.ts"))).installedPluginsView,
+      (await loadForPress(() => import("./views/plugins/installedPlugins.view.ts"))).installedPluginsView,
     {
       layoutOptions: { activeNavItem: "plugins", isNavItemPage: isAuthenticated },
     },
@@ -199,18 +197,18 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
   add(
     "/plugin/:pluginId/settings",
     async () =>
-      (await loadStyledModule(() => import("./views/plugins/pluginSettings.view.ts"))).pluginSettingsView,
+      (await loadForPress(() => import("./views/plugins/pluginSettings.view.ts"))).pluginSettingsView,
     item("plugins"),
   );
   add(
     "/plugin/:pluginId/pages/:pageId",
-    async () => (await loadStyledModule(() => import("./views/plugins/pluginPage.view.ts"))).pluginPageView,
+    async () => (await loadForPress(() => import("./views/plugins/pluginPage.view.ts"))).pluginPageView,
     item("plugins"),
   );
   add(
     "/plugins/community",
     async () =>
-      (await loadStyledModule(() => import("./views/plugins/communityPlugins.view.ts"))).communityPluginsView,
+      (await loadForPress(() => import("./views/plugins/communityPlugins.view.ts"))).communityPluginsView,
     {
       layoutOptions: { activeNavItem: "plugins", isNavItemPage: !isAuthenticated },
     },
@@ -218,7 +216,7 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
   add(
     "/plugins/community/:pluginId",
     async () =>
-      (await loadStyledModule(() => import("./views/plugins/communityPluginListing.view.ts")))
+      (await loadForPress(() => import("./views/plugins/communityPluginListing.view.ts")))
         .communityPluginListingView,
     item("plugins"),
   );
@@ -231,6 +229,6 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
     "/settings/plugins/:pluginId": (params) => `/plugin/${encoded(params)}/settings`,
   });
   router.setNotFoundView(
-    async () => (await loadStyledModule(() => import("./views/notFound.view.ts"))).notFoundView,
+    async () => (await loadForPress(() => import("./views/notFound.view.ts"))).notFoundView,
   );
 }

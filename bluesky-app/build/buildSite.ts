@@ -62,9 +62,12 @@ const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWa
 const REPLACE_STORAGE =
   'import { replaceRefusedStorage } from "./startup/storageFallback.ts"; replaceRefusedStorage();';
 
-/** Asks for what the first screen shows before the client's code is there. */
+/** Counts the start, and asks for what the first screen shows before the client's code is there. */
 const writeHeadStart = (facts: EarlyFacts) =>
-  `import { sendEarlyRequests } from "./startup/earlyRequests.ts"; void sendEarlyRequests(${JSON.stringify(facts)});`;
+  `import { countStart } from "./core/page/distressReloads.ts";
+  import { sendEarlyRequests } from "./startup/earlyRequests.ts";
+  countStart();
+  void sendEarlyRequests(${JSON.stringify(facts)});`;
 
 const ADD_STYLES =
   'import { addLaterStyles } from "./core/utils/loading/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';

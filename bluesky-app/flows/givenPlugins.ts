@@ -13,7 +13,7 @@ const PLUGIN_SETTINGS = "app.bsky.actor.defs#tavrelPluginSettingsPref";
 const PREFERENCES = "**/app.bsky.actor.{get,put}Preferences";
 
 /**
- * Opens the client for an account that has these plugins installed and no others. Neither they nor what is changed here reach the
+ * Opens the client for an account that has these plugins installed and no others, in this tab and in further ones. Neither they nor what is changed here reach the
  * practice network, so the account stays as others left it.
  */
 export async function openWithPlugins(
@@ -21,6 +21,7 @@ export async function openWithPlugins(
   { account, path = "/" }: { account: string; path?: string },
 ): Promise<Page> {
   const page = await openClient({ account, path: "/version.json" });
+  let stored: Promise<{ $type: string }[]> | null = null;
   let preferences: unknown[] | null = null;
   const installed = Object.entries(plugins).map(([id, { manifest = {} }]) => ({
     id,
@@ -30,20 +31,20 @@ export async function openWithPlugins(
     enabled: true,
     permissions: manifest.permissions ?? {},
   }));
-  await page.route(PREFERENCES, async (route) => {
+  await page.context().route(PREFERENCES, async (route) => {
     if (route.request().method() === "POST") {
       preferences = route.request().postDataJSON().preferences;
       return route.fulfill({ status: 200 });
     }
-    const response = await route.fetch();
-    const answer: { preferences: { $type: string }[] } = await response.json();
+    // Asked once, and answered for good: a page may be left while the server still thinks.
+    stored ??= route.fetch().then(async (response) => (await response.json()).preferences);
     preferences ??= [
-      ...answer.preferences.filter(({ $type }) => ![INSTALLED_PLUGINS, PLUGIN_SETTINGS].includes($type)),
+      ...(await stored).filter(({ $type }) => ![INSTALLED_PLUGINS, PLUGIN_SETTINGS].includes($type)),
       { $type: INSTALLED_PLUGINS, plugins: installed },
     ];
-    return route.fulfill({ response, json: { preferences } });
+    return route.fulfill({ headers: { "access-control-allow-origin": "*" }, json: { preferences } });
   });
-  await page.route("**/given/*/refs/tags/1.0.0/*", (route) => {
+  await page.context().route("**/given/*/refs/tags/1.0.0/*", (route) => {
     const [id = "", , , , file = ""] = route.request().url().split("/given/")[1]?.split("/") ?? [];
     const plugin = plugins[id];
     const files: Record<string, string | undefined> = {

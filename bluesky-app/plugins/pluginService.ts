@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { takeDistress } from "../core/page/distressReloads.ts";
 import { showToast } from "../core/page/toasts.ts";
 import type { NodeToken, RichTextToken } from "../core/richText/richTextHelpers.ts";
 import type { Router } from "../core/router.ts";
@@ -55,27 +56,6 @@ const readPreviewIds = (query: URLSearchParams): string[] =>
       .map((id) => id.trim())
       .filter(Boolean),
   ).slice(0, MAX_PREVIEWS);
-
-const RELOADS_KEY = "plugin-reloads";
-const RELOADS = { count: 3, windowMs: 10_000 };
-
-/** What a plugin does to the page can keep its user from every way to switch it off; reloading is all that is left. */
-function isReloadedAgainAndAgain(): boolean {
-  const [navigation] = performance.getEntriesByType("navigation");
-  if (!(navigation instanceof PerformanceNavigationTiming) || navigation.type !== "reload") return false;
-  try {
-    const stored: unknown = JSON.parse(sessionStorage.getItem(RELOADS_KEY) ?? "[]");
-    const nowMs = Date.now();
-    const earlier = Array.isArray(stored)
-      ? stored.filter((time) => Math.abs(nowMs - time) < RELOADS.windowMs)
-      : [];
-    const reloads = [...earlier, nowMs];
-    sessionStorage.setItem(RELOADS_KEY, JSON.stringify(reloads));
-    return reloads.length >= RELOADS.count;
-  } catch {
-    return false;
-  }
-}
 
 interface LoadedPage {
   feedURI: string;
@@ -205,10 +185,10 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     }
     this.isPreviewMode = previewIds.length > 0 && !this.#session;
     if (enabledIds.length === 0 && !this.isPreviewMode) return null;
-    if (isReloadedAgainAndAgain()) {
+    if (takeDistress()) {
       showToast(
         html`<span class="toast-with-link"
-          >Plugins are off, since the page was reloaded several times.
+          >Plugins are off until the next start, since the app was reloaded several times.
           <a href="/plugins/installed">Manage plugins</a></span
         >`,
         { style: "warning", timeout: 15_000 },

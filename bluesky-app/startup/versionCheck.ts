@@ -1,4 +1,5 @@
 import { readEnv } from "../core/env.ts";
+import { leaveUncounted } from "../core/page/distressReloads.ts";
 import { afterLockedWork, isPageHeld, setClockBy } from "../core/utils.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
@@ -66,7 +67,9 @@ export async function checkDeployedVersion(reload = () => window.location.reload
     return;
   }
   afterLockedWork(() => {
-    if (!isPageInUse() && storeLastReload(Date.now())) reload();
+    if (isPageInUse() || !storeLastReload(Date.now())) return;
+    leaveUncounted();
+    reload();
   });
 }
 

@@ -1,5 +1,5 @@
 import { effect, Signal, untrack } from "../../core/signals.ts";
-import { loadStyledModule, noop } from "../../core/utils.ts";
+import { addFromModule, noop } from "../../core/utils.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { InteractionHandlers } from "../../interactionHandlers/interactionHandlers.ts";
 import { HoverObserver } from "./hoverObserver.ts";
@@ -118,9 +118,9 @@ export class ProfileHoverCardService {
   #prefetch(did: string): void {
     // The card shows what is known until then.
     this.#dataLayer.declarative.ensureDetailedProfile(did).catch(noop);
-    loadStyledModule(() => import("./profile-hover-card.ts")).then(
+    void addFromModule(
+      () => import("./profile-hover-card.ts"),
       ({ ProfileHoverCard }) => this.#$cardClass.set(ProfileHoverCard),
-      (error: unknown) => console.warn("Could not load the profile card:", error),
     );
   }
 

@@ -1,8 +1,10 @@
+import { leaveUncounted } from "../../core/page/distressReloads.ts";
 import { afterLockedWork } from "../../core/utils.ts";
 
 /** Sends the browser elsewhere. Never completes, so that nothing of the page that is being left goes on. */
 export function leaveTo(url: string): Promise<never> {
   afterLockedWork(() => {
+    leaveUncounted();
     window.location.href = url;
   });
   return new Promise(() => {});
@@ -16,11 +18,15 @@ export function redirectTo(url: string): Promise<never> {
 
 /** The same from within work under a lock, which would wait for its own end. */
 export function redirectAtOnce(url: string): Promise<never> {
+  leaveUncounted();
   window.location.replace(url);
   return new Promise(() => {});
 }
 
 export function reloadPage(): Promise<never> {
-  afterLockedWork(() => window.location.reload());
+  afterLockedWork(() => {
+    leaveUncounted();
+    window.location.reload();
+  });
   return new Promise(() => {});
 }

@@ -48,8 +48,11 @@ export function createIconElement(
   try {
     const element = getRenderer(pluginId)?.createRoot().render(icon);
     if (!(element instanceof Element)) return null;
-    element.classList.add("plugin-icon");
-    return element;
+    // The frame keeps it in its place: the sidebar stands beside every page, also where plugins are switched off.
+    const frame = document.createElement("span");
+    frame.className = "plugin-icon plugin-frame";
+    frame.append(element);
+    return frame;
   } catch (error) {
     console.warn(`Plugin ${pluginId} icon render failed:`, error);
     return null;

@@ -1,3 +1,4 @@
+import { notePluginsOnPage } from "../../core/page/distressReloads.ts";
 import { ComputedMap, SignalMap } from "../../core/signals.ts";
 import { isDev, noop } from "../../core/utils.ts";
 import type { PluginManifest, SourceProvider } from "../catalogue/sourceProvider.ts";
@@ -220,6 +221,8 @@ export class PluginBridge {
       message: "Failed to load plugin styles",
       log: logError("could not fetch styles.css"),
     });
+    load.requireWanted();
+    notePluginsOnPage();
     if (styles !== null) {
       await load.attempt(() => this.#styles.mount(id, styles), {
         message: "Plugin styles failed validation",

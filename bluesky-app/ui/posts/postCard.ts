@@ -24,7 +24,7 @@ import type { FeedGeneratorView, Post, PostView, Profile, ProfileViewBasic } fro
 import type { PostActions, PostPlugins } from "../drawing/collaborators.ts";
 import { avatarTemplate } from "../people/avatar.ts";
 import { authorBadgesTemplate } from "./badges.ts";
-import { moderationWarningTemplate } from "./moderationWarning.ts";
+import { moderationWarningTemplate } from "./coveredContent.ts";
 import { postActionBarTemplate } from "./postActionBar.ts";
 import { postEmbedTemplate } from "./postEmbed.ts";
 import { postHeaderTextTemplate } from "./postHeaderText.ts";

@@ -28,7 +28,7 @@ import {
 import { avatarTemplate } from "../people/avatar.ts";
 import { authorBadgesTemplate } from "./badges.ts";
 import { chatJoinLinkEmbedTemplate } from "./chatJoinLinkEmbed.ts";
-import { keepToggleClickInside, moderationWarningTemplate } from "./moderationWarning.ts";
+import { keepToggleClickInside, moderationWarningTemplate } from "./coveredContent.ts";
 import { postHeaderTextTemplate } from "./postHeaderText.ts";
 
 export { gifExternalTemplate } from "../media/gif.ts";

@@ -10,7 +10,7 @@ import { drawEach } from "../drawing/drawEach.ts";
 import { drawWhenChanged } from "../drawing/drawWhenChanged.ts";
 import { drawWhenNear, GROUP_SIZE } from "../drawing/drawWhenNear.ts";
 import { loadMoreHandler } from "../lists/paging.ts";
-import { mutedParentToggleTemplate } from "./moderationWarning.ts";
+import { mutedParentToggleTemplate } from "./coveredContent.ts";
 import { isOwnPost, type PostSurroundings, type SmallPostOptions, smallPostTemplate } from "./postCard.ts";
 
 const EAGER_IMAGE_ITEM_COUNT = 5;

@@ -15,8 +15,8 @@ import type { HydratedThread } from "../../dataLayer/derived.ts";
 import { drawEach } from "../../ui/drawing/drawEach.ts";
 import { drawWhenChanged } from "../../ui/drawing/drawWhenChanged.ts";
 import { avatarTemplate } from "../../ui/people/avatar.ts";
+import { mutedParentToggleTemplate } from "../../ui/posts/coveredContent.ts";
 import { largePostTemplate } from "../../ui/posts/largePost.ts";
-import { mutedParentToggleTemplate } from "../../ui/posts/moderationWarning.ts";
 import {
   isOwnPost,
   type PostSurroundings,

@@ -1,6 +1,17 @@
+import { leaveUncounted } from "../../page/distressReloads.ts";
 import { afterLockedWork } from "../waiting/tabLock.ts";
 import { wait } from "../waiting/waiting.ts";
 import { waitForLaterStyles } from "./laterStyles.ts";
+
+/*
+ * What the first page does without is loaded when it is needed:
+ * - `withModule` opens what was pressed, unless the user has gone on meanwhile, and tells of a failure;
+ * - `loadForPress` gives the code to whoever opens it in their own way and has words for a failure, `loadOrTell` to
+ *   whoever has none;
+ * - `addFromModule` adds what nobody has asked for, and `offerFromModule` does so for a sheet;
+ * - `loadModule` is for code that shows nothing.
+ * `loadedLater` makes an object whose operations load its code, `loadOnce` lets all callers share one load.
+ */
 
 /**
  * Loads code that the first page did without. Some browsers remember until the next reload that a module could not be
@@ -20,7 +31,7 @@ export async function loadModule<Module>(load: () => Promise<Module>): Promise<M
 }
 
 /** For what is seen: the home page's first posts come without the styles of all else. */
-export async function loadStyledModule<Module>(load: () => Promise<Module>): Promise<Module> {
+async function loadStyledModule<Module>(load: () => Promise<Module>): Promise<Module> {
   const [module] = await Promise.all([loadModule(load), waitForLaterStyles()]);
   return module;
 }
@@ -105,7 +116,10 @@ export async function reloadForModule(error: unknown): Promise<never> {
   const answer = await fetch("/version.json", { cache: "no-store", signal }).catch(() => null);
   if (!answer?.ok) throw error;
   sessionStorage.setItem(RELOADED_AT, String(Date.now()));
-  afterLockedWork(() => window.location.reload());
+  afterLockedWork(() => {
+    leaveUncounted();
+    window.location.reload();
+  });
   // Somebody may stay for the sake of what is typed here.
   await wait(ANSWER_LIMIT_MS);
   throw error;
