@@ -1,6 +1,9 @@
 import type { Page } from "playwright-core";
-import { test } from "vitest";
+import { test, vi } from "vitest";
 import { type GivenPlugin, openWithPlugins } from "./givenPlugins.ts";
+
+// The client starts four times in each.
+vi.setConfig({ testTimeout: 240_000 });
 
 const SDK = 'const { Plugin, VirtualEl } = require("@tavrel/tavrel-plugin");';
 const COVER = `
@@ -35,6 +38,7 @@ function slowDownTime(startMs: number): void {
 
 async function open(given: GivenPlugin): Promise<Page> {
   const page = await openWithPlugins({ hostile: given }, { account: "samir", path: "/version.json" });
+  page.context().setDefaultTimeout(60_000);
   await page.context().addInitScript(slowDownTime, Date.now());
   return page;
 }
