@@ -8,6 +8,7 @@ import { isRecord } from "../util/isRecord.ts";
 import "../util/gapFillers.ts";
 import { type Answer, takeEarlyAnswer } from "./earlyAnswers.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
+import { noteAccount } from "./newestAccounts.ts";
 import { noteRateLimit } from "./rateLimits.ts";
 
 const TIMEOUT_MS = 120_000;
@@ -41,20 +42,21 @@ function getMemberName(name: string): string {
   return known;
 }
 
-function renameMembers(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(renameMembers);
+function renameMembers(value: unknown, server: string): unknown {
+  if (Array.isArray(value)) return value.map((member) => renameMembers(member, server));
   if (!isRecord(value)) return value;
   const renamed: Record<string, unknown> = {};
   for (const name of Object.keys(value)) {
     // To set this one would change what the object is.
-    if (name !== "__proto__") renamed[getMemberName(name)] = renameMembers(value[name]);
+    if (name !== "__proto__") renamed[getMemberName(name)] = renameMembers(value[name], server);
   }
+  if ("acct" in renamed) noteAccount(server, renamed);
   return renamed;
 }
 
-function readAnswer<Answer>(text: string): Answer;
-function readAnswer(text: string): unknown {
-  const answer = attempt(() => renameMembers(JSON.parse(text)));
+function readAnswer<Answer>(text: string, server: string): Answer;
+function readAnswer(text: string, server: string): unknown {
+  const answer = attempt(() => renameMembers(JSON.parse(text), server));
   // The kit says what is wrong.
   return answer === null ? serializer.deserialize("json", text) : answer;
 }
@@ -82,7 +84,7 @@ export class RestHttp extends BaseHttp {
     if (response.ok) {
       // Some servers confirm with a page; but whoever reads wants data.
       if (!isJSON && params.method === "GET") throw new MastoUnexpectedError("The server sent no data");
-      const data = isJSON ? readAnswer<T>(text) : serializer.deserialize<T>("html", text);
+      const data = isJSON ? readAnswer<T>(text, this.#url) : serializer.deserialize<T>("html", text);
       leaveOutDamaged(data);
       return { headers: response.headers, data };
     }

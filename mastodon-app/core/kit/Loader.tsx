@@ -1,4 +1,5 @@
 import type { HTMLAttributes } from "preact";
+import { LongWait } from "./LongWait.tsx";
 import "./Loader.css";
 
 export interface LoaderProps extends HTMLAttributes<HTMLSpanElement> {
@@ -11,6 +12,7 @@ export function Loader({ abrupt, hidden, ...attributes }: LoaderProps) {
   return (
     <span {...attributes} class={className}>
       <span class="loader" />
+      {!hidden && <LongWait />}
     </span>
   );
 }

@@ -17,9 +17,9 @@ export function usePageBehindPost(): Partial<Location> {
   const behind = useRef<PageLocation | null>(null);
   const isPostOpen = Boolean(matchPath("/:instance?/s/:id", location.pathname));
   if (!isPostOpen) behind.current = null;
-  else {
-    states.prevLocation ??= pagesBehind.get(readEntry()) ?? null;
-    behind.current ??= states.prevLocation;
+  else if (!behind.current) {
+    behind.current = pagesBehind.get(readEntry()) ?? states.prevLocation;
+    states.prevLocation = behind.current;
   }
   const kept = behind.current;
 
@@ -35,7 +35,8 @@ export function usePageBehindPost(): Partial<Location> {
     } else if (kept) {
       store.session.setJSON("prevLocation", { pathname: kept.pathname, search: kept.search });
     }
-  }, [isPostOpen, kept]);
+    // Links note where they were pressed, also those that lead to no post.
+  }, [isPostOpen, kept, location]);
 
   return (isPostOpen && kept) || location;
 }

@@ -59,7 +59,7 @@ export function AccountFilterBar(props: AccountFilterBarProps) {
     element.scrollTo({ left: room > 0 ? left - room / 2 : left, behavior: "smooth" });
   }, [JSON.stringify(filters), tags.length, hasMonths]);
 
-  function toggle(name: keyof AccountFilters, value: string, notice?: string) {
+  function toggle(name: Exclude<keyof AccountFilters, "month">, value: string, notice?: string) {
     const next = toggleFilter(filters, name, value);
     onChange(next);
     if (notice && (next[name] || name === "replies" || name === "boosts")) showToastNotice(notice);

@@ -103,7 +103,7 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
     account && (instance === clientApi().instance ? account.acct : getHandle(account, instance));
   const { tags, hasMonths } = useAccountFacts(id, instance);
   const { settings } = useSnapshot(states);
-  const fetchItems = useMemo(() => createAccountPosts({ id, instance, filters, isColumn }), [key]);
+  const posts = useMemo(() => createAccountPosts({ id, instance, filters, isColumn }), [key]);
   useTitle(getTitle(account, filters), "/:instance?/a/:id");
 
   const isSelf = isCurrentAccount(id, instance);
@@ -128,7 +128,9 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
       emptyText={t("Nothing to see here yet.")}
       // Until then the page itself tells of a failure.
       errorText={account && t("Unable to load posts")}
-      fetchItems={fetchItems}
+      fetchItems={posts.fetchItems}
+      checkForUpdates={isSelf ? posts.checkForUpdates : undefined}
+      isOwn={isSelf}
       useItemID
       view={filters.media || isPixelfed() ? "media" : undefined}
       boostsCarousel={settings.boostsCarousel && !isSelf}

@@ -8,19 +8,22 @@ export interface AccountFilters {
   month?: string;
 }
 
-const NAMES = ["replies", "boosts", "media", "tagged", "month"] as const;
+const NAMES = ["replies", "boosts", "media", "tagged"] as const;
 
+/** A month is searched for, and nothing else counts then. */
 export function readFilters(search: URLSearchParams): AccountFilters {
+  const month = search.get("month") ?? undefined;
+  if (getMonthBounds(month)) return { month };
   return Object.fromEntries(NAMES.flatMap((name) => (search.get(name) ? [[name, search.get(name)]] : [])));
 }
 
-/** The same filters with one of them set, or taken away when it has that value already. */
+/** The same filters with one of them set, or taken away when it has that value already; none goes with a month. */
 export function toggleFilter(
   filters: AccountFilters,
-  name: keyof AccountFilters,
+  name: Exclude<keyof AccountFilters, "month">,
   value: string,
 ): AccountFilters {
-  const { [name]: before, ...others } = filters;
+  const { [name]: before, month: _, ...others } = filters;
   return before === value || (before && name !== "tagged") ? others : { ...others, [name]: value };
 }
 

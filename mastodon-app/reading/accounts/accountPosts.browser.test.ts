@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
-import { getMonthBounds } from "./accountFilters.ts";
+import { getMonthBounds, readFilters, toggleFilter } from "./accountFilters.ts";
 import { createAccountPosts } from "./accountPosts.ts";
 
 const posts = (count: number, from = 0) =>
@@ -39,8 +39,15 @@ it.each([
   expect(getMonthBounds(month)).toEqual(bounds);
 });
 
+it("nothing but the month counts while one is chosen, and every other choice ends it", () => {
+  const filters = readFilters(new URLSearchParams("month=2024-02&tagged=tea&replies=1"));
+  expect(filters).toEqual({ month: "2024-02" });
+  expect(toggleFilter(filters, "tagged", "moss")).toEqual({ tagged: "moss" });
+  expect(toggleFilter(filters, "media", "1")).toEqual({ media: "1" });
+});
+
 it("a month that fits a page shows its posts and then ends; a failed page is asked for again", async () => {
-  const fetchItems = create({ month: "2024-02" });
+  const { fetchItems } = create({ month: "2024-02" });
   found = posts(21);
   expect((await fetchItems(true)).value).toHaveLength(20);
   found = null;
@@ -57,11 +64,19 @@ it("a month that fits a page shows its posts and then ends; a failed page is ask
 });
 
 it("a month that is loaded twice at the same time goes on behind its first page", async () => {
-  const fetchItems = create({ month: "2024-02" });
+  const { fetchItems } = create({ month: "2024-02" });
   found = posts(21);
   await Promise.all([fetchItems(true), fetchItems(true)]);
   await fetchItems(false);
   expect(requests.at(-1)?.url.searchParams.get("offset")).toBe("20");
+});
+
+it("knows whether the account has posted since, in what is shown of it", async () => {
+  const { fetchItems, checkForUpdates } = create({ media: "1" });
+  await fetchItems(true);
+  await checkForUpdates();
+  const asked = Object.fromEntries(requests.at(-1)?.url.searchParams ?? []);
+  expect(asked).toMatchObject({ since_id: "post-50", only_media: "true" });
 });
 
 it.each([
@@ -69,9 +84,9 @@ it.each([
   [3, [["post-0", "post-1", "post-2"]]],
 ])("%i pinned posts stand above the others", async (count, ids) => {
   pinned = posts(count);
-  const { value = [] } = await create()(true);
+  const { value = [] } = await create().fetchItems(true);
   expect(value.map(({ id }) => id)).toEqual([...ids, "post-50", "post-51", "post-52"]);
-  const tagged = await create({ tagged: "tea" })(true);
+  const tagged = await create({ tagged: "tea" }).fetchItems(true);
   expect(tagged.value).toHaveLength(3);
 });
 
@@ -79,7 +94,7 @@ it("posts come with the account that stands above them, but don't wait for it fo
   account = new Promise(() => {});
   vi.useFakeTimers();
   const arrived = vi.fn();
-  void create()(true).then(({ value }) => arrived(value?.length));
+  void create().fetchItems(true).then(({ value }) => arrived(value?.length));
   await vi.advanceTimersByTimeAsync(900);
   expect(arrived).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(100);

@@ -41,16 +41,14 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
   const { list } = masto.v1.accounts.$select(id).statuses;
   const { replies, boosts, media, tagged } = filters;
   const bounds = getMonthBounds(filters.month);
-  const pages = new Restartable(
-    () =>
-      new Paginator(list.$raw, {
-        limit: PAGE_SIZE,
-        excludeReplies: !replies,
-        excludeReblogs: Boolean(boosts),
-        onlyMedia: media ? true : undefined,
-        tagged: tagged || undefined,
-      }),
-  );
+  const wanted = {
+    excludeReplies: !replies,
+    excludeReblogs: Boolean(boosts),
+    onlyMedia: media ? true : undefined,
+    tagged: tagged || undefined,
+  };
+  const pages = new Restartable(() => new Paginator(list.$raw, { limit: PAGE_SIZE, ...wanted }));
+  let newestID: string | undefined;
   const places = new Restartable(() => ({ offset: 0, hasEnded: false }));
 
   const keep = (post: StoredStatus) => saveStatus(post, instance, { sync: true });
@@ -86,6 +84,7 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
       Promise.all([isFirst ? fetchPinned() : [], place.next(), isFirst && waitForAccount()]),
     );
     for (const post of posts) keep(post);
+    if (isFirst) newestID = posts[0]?.id;
     // Servers that don't know the question answer it with the newest posts.
     const isIgnored =
       !supportsFeature("@mastodon/pinned-posts") &&
@@ -99,6 +98,12 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
     return { done: done && value.length === 0, value };
   }
 
-  return (isFirst: boolean): Promise<FetchedPage<TimelineEntry>> =>
-    bounds ? places.read(isFirst, fetchMonth) : fetchPage(isFirst);
+  return {
+    fetchItems: (isFirst: boolean): Promise<FetchedPage<TimelineEntry>> =>
+      bounds ? places.read(isFirst, fetchMonth) : fetchPage(isFirst),
+    async checkForUpdates() {
+      const [newest] = bounds ? [] : await list({ limit: 1, sinceId: newestID, ...wanted });
+      return Boolean(newest) && newest?.id !== newestID;
+    },
+  };
 }

@@ -1,4 +1,5 @@
 import type { mastodon } from "masto";
+import { getNewestAccount } from "../../core/api/newestAccounts.ts";
 import { accountKey } from "../../core/state/accountKey.ts";
 import { states } from "../../core/state/states.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
@@ -13,7 +14,7 @@ export function useAccount(id: string, instance: string): Loaded<mastodon.v1.Acc
   const key = accountKey(id, instance);
   const value = useEntry(states.accounts, key);
   const loaded = useLoaded(async () => {
-    states.accounts[key] = await fetchAccount(id, instance);
+    states.accounts[key] = getNewestAccount(await fetchAccount(id, instance), instance);
     return null;
   }, null);
   return { ...loaded, value };

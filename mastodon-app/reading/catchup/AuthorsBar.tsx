@@ -67,6 +67,8 @@ export function AuthorsBar({ authors, selected, onSelect, isAnimated }: AuthorsB
               name="catchup-author"
               checked={account.id === selected}
               onClick={() => onSelect(account.id === selected ? null : account.id)}
+              // They would choose the next one. The page moves with them, and from author to author with letters.
+              onKeyDown={(event) => event.key.startsWith("Arrow") && event.preventDefault()}
             />
             <Avatar url={account.avatarStatic || account.avatar} size="xxl" squircle={account.bot} />
             <span class="count">{getNumberFormat(getInterfaceLanguage(), {}).format(count)}</span>

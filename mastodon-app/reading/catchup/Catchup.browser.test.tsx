@@ -1,9 +1,10 @@
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import type { FilterDecision } from "../../core/content/filters.ts";
-import { clearPage, createPicture, draw } from "../../core/kit/testPage.tsx";
+import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { type Preferences, setPreferences } from "../../core/storage/preferences.ts";
@@ -55,6 +56,27 @@ it("a kept catch-up shows nobody who was blocked since, before the page was load
   expect(getLines()).toEqual(["Words of ann"]);
   await act(async () => unbarPerson(bob.account));
   expect(getLines()).toHaveLength(2);
+});
+
+it("an arrow key changes no choice, and somebody without posts in a category is not half chosen there", async () => {
+  stubServer(() => []);
+  const posts = ["ann", "bob"].map((name) => createPost(name));
+  const reply = createPost("eve", { inReplyToId: "9", inReplyToAccountId: "dan" });
+  const id = await storeCatchup([...posts, reply], null, 0);
+  location.hash = `#/catchup?id=${id}`;
+  draw(<Catchup />);
+  const getLines = () => [...document.querySelectorAll(".post-peek-html")].map((line) => line.textContent);
+  await expect.poll(getLines).toHaveLength(3);
+  const author = find('.filter-author input[type="radio"]');
+  author.focus();
+  act(() => author.click());
+  await expect.poll(getLines).toEqual(["Words of ann"]);
+  await userEvent.keyboard("{ArrowRight}{ArrowDown}");
+  expect(getLines()).toEqual(["Words of ann"]);
+  act(() => find('input[name="catchup-category-replies"]').click());
+  await expect.poll(getLines).toEqual(["Words of eve"]);
+  expect(document.body.textContent).not.toContain("Show all authors");
+  expect(find<HTMLInputElement>('input[name="catchup-group-account"]').disabled).toBe(false);
 });
 
 const blurred: FilterDecision = { action: "blur", titles: ["x"], titlesStr: "x" };

@@ -67,15 +67,18 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
     () => computeCatchupStats(posts, supportsNativeQuote()),
     [posts],
   );
-  const [view, setView] = useState(() => restoreView(catchup.id));
+  const [chosen, setView] = useState(() => restoreView(catchup.id));
   const { lines, authors } = useMemo(
-    () => arrangeCatchup(posts, categories, view),
-    [posts, categories, view],
+    () => arrangeCatchup(posts, categories, chosen),
+    [posts, categories, chosen],
   );
+  // Somebody who has no posts in the category counts again in the next one.
+  const isAuthorHere = authors.some(({ account }) => account.id === chosen.selectedAuthor);
+  const view = isAuthorHere ? chosen : { ...chosen, selectedAuthor: null };
   const { selectedFilterCategory, selectedAuthor, sortBy, sortOrder, groupBy, showTopLinks } = view;
 
   function change(changes: Partial<CatchupView>) {
-    const next = { ...view, ...changes };
+    const next = { ...chosen, ...changes };
     setView(next);
     storeView(catchup.id, next);
   }

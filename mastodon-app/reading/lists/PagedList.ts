@@ -13,6 +13,8 @@ export interface PagedListState<Entry> {
   error?: unknown;
   entries: readonly Entry[];
   hasMore: boolean;
+  /** It could not be loaded anew: newer entries may be missing. */
+  isOutdated?: boolean;
 }
 
 interface Source<Entry> {
@@ -65,12 +67,13 @@ export class PagedList<Entry> {
       if (!page) return false;
       this.#arriving = undefined;
       const entries = isFirst ? page.entries : [...this.state.entries, ...page.entries];
-      this.#set({ phase: "default", entries, hasMore: page.hasMore });
+      const isOutdated = !isFirst && this.state.isOutdated;
+      this.#set({ phase: "default", entries, hasMore: page.hasMore, isOutdated });
       return true;
     } catch (error) {
       // What a server lacks is no fault of the client's.
       if (!isMissing(error)) console.error(error);
-      this.#set({ phase: "error", error });
+      this.#set({ phase: "error", error, isOutdated: isFirst || this.state.isOutdated });
       return false;
     }
   }

@@ -5,15 +5,19 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { useSearchParams } from "../../core/kit/links/router.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
+import { HistoryMemory } from "../lists/HistoryMemory.ts";
+import { useKeptState } from "../lists/useKeptState.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 import { createMentionsSource, type KnownRelationships } from "./mentionsSource.ts";
 import "./notifications.css";
+
+const memory = new HistoryMemory<boolean>();
 
 /** The posts that mention the user, or their private conversations. */
 export function Mentions({ columnMode }: ColumnProps) {
   const [search] = useSearchParams();
   const [isColumnPrivate, setColumnPrivate] = useState(false);
-  const [onlyFollowings, setOnlyFollowings] = useState(false);
+  const [onlyFollowings, setOnlyFollowings] = useKeptState(memory, false);
   const [known] = useState<KnownRelationships>({});
   const isPrivate = columnMode ? isColumnPrivate : search.get("type") === "private";
   const source = useMemo(

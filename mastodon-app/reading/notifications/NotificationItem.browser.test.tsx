@@ -64,6 +64,20 @@ it.each([
   for (const link of document.querySelectorAll("a")) expect(link.href).not.toMatch(/^javascript/);
 });
 
+it("of several posts each says for itself that there is more of it", () => {
+  const posts = ["7", "8"].map((id) => createStatus(id, { account: people(1)[0] }));
+  show({ type: "favourite", _accounts: people(1), _statuses: posts, status: posts[0] } as DisplayGroup);
+  const links = [...document.querySelectorAll(".status-link")];
+  expect(links).toHaveLength(2);
+  for (const link of links) {
+    // Stands where the words do.
+    const words = document.createElement("i");
+    words.style.position = "absolute";
+    link.append(words);
+    expect(words.offsetParent).toBe(link);
+  }
+});
+
 it("a malformed notification costs its own line only", () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   draw(

@@ -1,7 +1,10 @@
+import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { navigate, useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { Mentions } from "./Mentions.tsx";
 import { NotificationsPage } from "./NotificationsPage.tsx";
 
 /** Of instance information the client keeps a copy. */
@@ -88,4 +91,46 @@ it("the filters send only what was changed, and a failure brings the old choice 
   expect([change?.method, change?.body]).toEqual(["PATCH", { for_not_following: "drop" }]);
   await press("Notifications settings");
   await vi.waitFor(() => expect(findChoice().value).toBe("accept"));
+});
+
+it("Back finds the notifications as they were left, and what was chosen for the mentions", async () => {
+  hasOlder = true;
+  const onlyFollowings = () => find<HTMLInputElement>(".mentions-bar input");
+  function Pages() {
+    const { pathname } = useLocation();
+    if (pathname === "/notifications") {
+      return (
+        <>
+          <NotificationsPage />
+          <style>{"#notifications-page { height: 60px; }"}</style>
+        </>
+      );
+    }
+    return pathname === "/mentions" ? <Mentions /> : null;
+  }
+  const goBack = () =>
+    act(async () => {
+      history.back();
+      await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+    });
+  draw(<Pages />);
+  await act(async () => navigate("/notifications"));
+  await vi.waitFor(() => expect(document.body.textContent).toContain("wink 8"));
+  await new Promise((resolve) => {
+    find("#notifications-page").addEventListener("scroll", resolve, { once: true });
+    find("#notifications-page").scrollTop = 40;
+  });
+  // In December the page also asks for the yearly report.
+  const count = () => requests.filter(({ url }) => url.searchParams.has("exclude_types[]")).length;
+  const before = count();
+  expect(before).toBeGreaterThan(0);
+  await act(async () => navigate("/mentions"));
+  act(() => onlyFollowings().click());
+  await act(async () => navigate("/l"));
+  await goBack();
+  expect(onlyFollowings().checked).toBe(true);
+  await goBack();
+  expect(document.body.textContent).toMatch(/wink 9.*wink 8/);
+  expect(find("#notifications-page").scrollTop).toBe(40);
+  expect(count()).toBe(before);
 });

@@ -1,4 +1,4 @@
-import { useContext, useEffect, useRef, useState } from "preact/hooks";
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
@@ -8,17 +8,22 @@ import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { isTyping } from "../../core/kit/isTyping.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
+import { LongWait } from "../../core/kit/LongWait.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { states } from "../../core/state/states.ts";
+import { FailedReload } from "../lists/FailedReload.tsx";
+import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
+import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { DeckHead } from "../timeline/DeckHead.tsx";
 import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
 import { isDeckOrSheetOpen } from "../timeline/isDeckOrSheetOpen.ts";
 import { useScrollDirection } from "../timeline/useScrollDirection.ts";
+import { useScrollRest } from "../timeline/useScrollRest.ts";
 import { Announcements } from "./Announcements.tsx";
 import { arrangeByDay, type DaySection, wantsMentionsPage } from "./arrangeNotifications.ts";
 import { FilteredNotifications } from "./FilteredNotifications.tsx";
@@ -26,10 +31,10 @@ import { FollowRequests } from "./FollowRequests.tsx";
 import type { DisplayGroup } from "./groupNotifications.ts";
 import { NotificationItem } from "./NotificationItem.tsx";
 import { isNotificationShown } from "./notificationFacts.ts";
-import { getNotifications, loadNotifications, notificationsFeed } from "./notificationsFeed.ts";
+import { getListToken, getNotifications, loadNotifications, notificationsFeed } from "./notificationsFeed.ts";
 import { PolicyButton } from "./PolicySheet.tsx";
 import { useAnnualReport } from "./useAnnualReport.ts";
-import { useNotificationExtras } from "./useNotificationExtras.ts";
+import { type KeptExtras, useNotificationExtras } from "./useNotificationExtras.ts";
 import "./notifications.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
@@ -41,16 +46,31 @@ const STEP = 5;
 const WANTED = { excludeTypes: ["follow_request"] };
 const TALK = ["mention", "quote", "mention+quote"];
 
+type MentionsWay = "link" | "choice" | undefined;
+
+interface Kept {
+  list: object | undefined;
+  extras: KeptExtras;
+  mentionsWay: MentionsWay;
+  onlyMentions: boolean;
+  scrollTop: number;
+}
+const memory = new HistoryMemory<Kept>();
+
 /** What has happened around the user, by days. */
 export function NotificationsPage({ columnMode }: ColumnProps) {
   const container = useRef<HTMLDivElement>(null);
   const { notificationsShowNew, settings } = useSnapshot(states);
   useSnapshot(states).notifications;
-  const { phase, hasMore } = useSnapshot(notificationsFeed);
-  const extras = useNotificationExtras();
+  const { phase, hasMore, isReload, isOutdated } = useSnapshot(notificationsFeed);
+  const getPlace = useHistoryKey();
+  const [kept] = useState(() => memory.get(getPlace()));
+  // The popover may have loaded the list anew, and then nobody knows the place any more.
+  const [isListKept] = useState(() => Boolean(kept && kept.list === getListToken()));
+  const extras = useNotificationExtras(kept?.extras);
   const annualReport = useAnnualReport();
-  const [mentionsWay, setMentionsWay] = useState<"link" | "choice">();
-  const [onlyMentions, setOnlyMentions] = useState(false);
+  const [mentionsWay, setMentionsWay] = useState(kept?.mentionsWay);
+  const [onlyMentions, setOnlyMentions] = useState(kept?.onlyMentions ?? false);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const hiddenAt = useRef(0);
   useTitle(t("Notifications"), "/notifications");
@@ -68,13 +88,30 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
     void reload();
     scrollToTop();
   }
+  const isAtTop = () => (container.current?.scrollTop ?? 0) < TOP_PX;
   function refresh(isReturn = false) {
-    const isAtTop = (container.current?.scrollTop ?? 0) < TOP_PX;
-    const mayReload = notificationsFeed.phase !== "loading" && states.settings.autoRefresh && isAtTop;
+    const mayReload = notificationsFeed.phase !== "loading" && states.settings.autoRefresh && isAtTop();
     if (mayReload && (isReturn || globalThis.__IDLE__) && !isDeckOrSheetOpen()) void reload();
   }
 
-  useEffect(() => void reload(), []);
+  useEffect(() => void (isListKept ? extras.reload() : reload()), []);
+
+  const scrollTop = useRef((isListKept && kept?.scrollTop) || 0);
+  const { announcements, followRequests, policy } = extras;
+  const newest = useRef<Omit<Kept, "list" | "scrollTop">>();
+  newest.current = extras.isSettled
+    ? { extras: { announcements, followRequests, policy }, mentionsWay, onlyMentions }
+    : undefined;
+  useScrollRest(container, (element) => {
+    scrollTop.current = element.scrollTop;
+  });
+  useLayoutEffect(() => {
+    container.current?.scrollTo({ top: scrollTop.current, behavior: "instant" });
+    return () => {
+      const page = newest.current;
+      if (page) memory.set(getPlace(), { ...page, list: getListToken(), scrollTop: scrollTop.current });
+    };
+  }, []);
   const isFirstRun = useRef(true);
   useEffect(() => {
     if (notificationsShowNew && !isFirstRun.current) refresh();
@@ -84,10 +121,14 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
     if (!isVisible) hiddenAt.current = Date.now();
     else if (Date.now() - hiddenAt.current > AWAY_MS) refresh(true);
   });
-  useScrollDirection(container, ({ scrollDirection, reachStart, nearReachStart }) => {
-    setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart);
-    if (reachStart && notificationsFeed.phase !== "loading") void reload();
-  });
+  useScrollDirection(
+    container,
+    ({ scrollDirection, reachStart, nearReachStart }) => {
+      setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart);
+      if (reachStart && notificationsFeed.phase !== "loading") void reload();
+    },
+    scrollTop.current,
+  );
 
   function handleKey(event: KeyboardEvent) {
     const { key, target, metaKey, ctrlKey, altKey, shiftKey, currentTarget } = event;
@@ -114,6 +155,8 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   const sharesFrames = useContext(SharesFrames);
   const drawnCount = useDrawnCount(groups.length, STEP, groups.length || (sharesFrames ? 0 : STEP));
   const isLoading = phase === "loading" || phase === "start";
+  // A failed reload changes nothing for whoever reads: the list can go on.
+  const isSettled = phase === "default" || (phase === "error" && isReload && groups.length > 0);
   return (
     <FilterContext.Provider value="notifications">
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the page listens for its own letters */}
@@ -170,12 +213,19 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
               )}
             </>
           )}
+          {isOutdated && groups.length > 0 && (
+            <FailedReload
+              text={t("Unable to load notifications")}
+              // Whoever reads further down keeps their place when the network is back.
+              onRetry={(event) => (event || isAtTop()) && void reload()}
+            />
+          )}
           {extras.isSettled && (drawnCount > 0 || (phase === "default" && groups.length === 0))
             ? arrangeByDay(groups.slice(0, drawnCount), new Date()).map((section, index) => (
                 <Day
                   key={`${index} ${section.date.toDateString()}`}
                   section={section}
-                  isSettled={phase === "default"}
+                  isSettled={isSettled}
                 />
               ))
             : phase !== "error" && <SkeletonRows />}
@@ -188,12 +238,12 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
           {hasMore && extras.isSettled && (
             <p class="notifications-more">
               {phase === "loading" && <Loader />}
-              {phase === "error" && (
+              {phase === "error" && !isSettled && (
                 <TryAgain class="btn plain block" onRetry={() => void loadNotifications(false)}>
                   {t("Show more…")}
                 </TryAgain>
               )}
-              {phase === "default" && drawnCount === groups.length && (
+              {isSettled && drawnCount === groups.length && (
                 <MoreButton
                   key={groups.length}
                   onWanted={() => void loadNotifications(false)}
@@ -229,6 +279,7 @@ function Day({ section, isSettled }: { section: DaySection; isSettled: boolean }
 
 const SkeletonRows = () => (
   <>
+    <LongWait />
     {Array.from({ length: 5 }, (_, index) => (
       <div key={`skeleton ${index}`} class="notification skeleton" aria-hidden>
         <span class="notification-type">

@@ -17,10 +17,22 @@ const pages: Record<string, object[]> = {
   8: [mention("7", "ann")],
 };
 
+const talk = (id: string, author: string, ...others: string[]) => ({
+  id,
+  accounts: others.map((name) => ({ id: name, acct: name })),
+  last_status: { id, account: { id: author, acct: author } },
+});
+const conversations = [
+  talk("3", "1", "stranger", "ann"),
+  talk("2", "1", "stranger"),
+  talk("1", "stranger", "stranger", "ann"),
+];
+
 beforeEach(() => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   stubServer(({ url }) => {
     if (isBroken) return Response.json({}, { status: 502 });
+    if (url.pathname.endsWith("/conversations")) return conversations;
     if (url.pathname.endsWith("/relationships")) {
       return (
         followed && url.searchParams.getAll("id[]").map((id) => ({ id, following: followed?.includes(id) }))
@@ -60,4 +72,10 @@ it("goes on where it was when a load from the top has failed", async () => {
   await expect(fetchItems(true)).rejects.toThrow();
   isBroken = false;
   expect((await fetchItems(false)).value?.map(({ id }) => id)).toEqual(["8"]);
+});
+
+it("a conversation with somebody whom one follows stays when one has answered it", async () => {
+  followed = ["ann"];
+  const { fetchItems } = createMentionsSource(true, true, {});
+  expect((await fetchItems(true)).value?.map(({ id }) => id)).toEqual(["3"]);
 });

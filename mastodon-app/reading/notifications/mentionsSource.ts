@@ -14,8 +14,14 @@ const PAGE_SIZE = 20;
 const MAX_PAGES = 10;
 const TALK = { types: ["mention", "quote"] } as const satisfies mastodon.rest.v1.ListNotificationsParams;
 
+interface Mention {
+  post: StoredStatus;
+  /** Who talks to the user there */
+  people: readonly mastodon.v1.Account[];
+}
+
 interface MentionPage {
-  posts: (StoredStatus | null | undefined)[];
+  mentions: readonly Mention[];
   /** What tells whether there is something newer */
   newestID?: string;
 }
@@ -34,8 +40,10 @@ function listMentions(): MentionList {
         async next() {
           const { done, value = [] } = await pages.next();
           if (done) return {};
-          const posts = filterNotifications<ServerNotification>(value).map(({ status }) => status);
-          return { value: { posts, newestID: value[0]?.id } };
+          const mentions = filterNotifications<ServerNotification>(value).flatMap(({ status }) =>
+            status ? [{ post: status, people: [status.account] }] : [],
+          );
+          return { value: { mentions, newestID: value[0]?.id } };
         },
       };
     },
@@ -45,7 +53,10 @@ function listMentions(): MentionList {
 
 function listConversations(): MentionList {
   const { list } = clientApi().masto.v1.conversations;
-  const getPost = ({ lastStatus }: mastodon.v1.Conversation) => lastStatus;
+  const { instance } = clientApi();
+  /** Where the user has had the last word, it is the others who count. */
+  const getPeople = ({ account }: mastodon.v1.Status, { accounts }: mastodon.v1.Conversation) =>
+    account && isCurrentAccount(account.id, instance) ? accounts : [account];
   return {
     open() {
       const pages = new Paginator(list.$raw, { limit: PAGE_SIZE });
@@ -53,8 +64,11 @@ function listConversations(): MentionList {
         async next() {
           const { done, value = [] } = await pages.next();
           if (done) return {};
-          const posts = value.map(getPost);
-          return { value: { posts, newestID: posts.find(Boolean)?.id } };
+          const mentions = value.flatMap((conversation) => {
+            const post = conversation.lastStatus;
+            return post ? [{ post, people: getPeople(post, conversation) }] : [];
+          });
+          return { value: { mentions, newestID: mentions[0]?.post.id } };
         },
       };
     },
@@ -65,17 +79,18 @@ function listConversations(): MentionList {
 /** How the user stands to the authors that were met so far */
 export type KnownRelationships = Record<string, Relationship>;
 
-async function keepFollowed(posts: StoredStatus[], known: KnownRelationships): Promise<StoredStatus[]> {
+async function keepFollowed(
+  mentions: readonly Mention[],
+  known: KnownRelationships,
+): Promise<readonly Mention[]> {
   const { instance } = clientApi();
-  const others = posts.filter(({ account }) => account && !isCurrentAccount(account.id, instance));
-  const found = await fetchRelationships(
-    others.map(({ account }) => account),
-    known,
-  );
-  Object.assign(known, found);
+  const isOther = (account: mastodon.v1.Account) => account && !isCurrentAccount(account.id, instance);
+  const others = mentions.flatMap(({ people }) => people.filter(isOther));
+  Object.assign(known, await fetchRelationships(others, known));
   // Without an answer nobody is left out.
-  if (others.some(({ account }) => !known[account.id])) throw new Error("Relationships are not known");
-  return others.filter(({ account }) => (states.relationships[account.id] ?? known[account.id])?.following);
+  if (others.some(({ id }) => !known[id])) throw new Error("Relationships are not known");
+  const isFollowed = ({ id }: mastodon.v1.Account) => (states.relationships[id] ?? known[id])?.following;
+  return mentions.filter(({ people }) => people.filter(isOther).some(isFollowed));
 }
 
 /** What belongs to one load from the top */
@@ -83,8 +98,8 @@ interface MentionRun {
   pages: ReturnType<MentionList["open"]>;
   /** A post that mentions and quotes brings two notifications. */
   shown: Set<string>;
-  /** The posts of the next page, until it is known whose the user follows */
-  arrived?: StoredStatus[];
+  /** Those of the next page, until it is known whose the user follows */
+  arrived?: readonly Mention[];
   /** What tells whether there is something newer */
   newestID?: string;
 }
@@ -101,14 +116,15 @@ export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean
         const { value } = await run.pages.next();
         if (!value) return { done: true };
         run.newestID ??= value.newestID;
-        run.arrived = value.posts.flatMap((post) => {
-          if (!post || run.shown.has(post.id)) return [];
+        run.arrived = value.mentions.filter(({ post }) => {
+          const isNew = !run.shown.has(post.id);
           run.shown.add(post.id);
-          return [post];
+          return isNew;
         });
       }
-      const posts = onlyFollowings ? await keepFollowed(run.arrived, known) : run.arrived;
+      const mentions = onlyFollowings ? await keepFollowed(run.arrived, known) : run.arrived;
       run.arrived = undefined;
+      const posts = mentions.map(({ post }) => post);
       for (const post of posts) saveStatus(post, instance, { sync: true });
       if (posts.length > 0) return { value: posts };
     }

@@ -22,7 +22,11 @@ import type { DisplayGroup } from "./groupNotifications.ts";
 export const notificationsFeed = proxy<{
   phase: "start" | "loading" | "default" | "error";
   hasMore: boolean;
-}>({ phase: "start", hasMore: false });
+  /** It could not be loaded anew: newer ones may be missing. */
+  isOutdated: boolean;
+  /** Whether the last load was to replace what is shown */
+  isReload: boolean;
+}>({ phase: "start", hasMore: false, isOutdated: false, isReload: true });
 
 type Item = NotificationGroup | ServerNotification;
 const runs = new LatestRun();
@@ -47,6 +51,9 @@ async function takePage(from: NotificationPages) {
 const getKey = (item: Item) => ("mostRecentNotificationId" in item ? item.groupKey : undefined);
 const getID = (item: Item | undefined) =>
   item && String(("mostRecentNotificationId" in item && item.mostRecentNotificationId) || item.id);
+
+/** Stands for the list as long as no newer one has taken its place. */
+export const getListToken = (): object | undefined => pages;
 
 /** The lines of the notifications page, newest first. */
 export const getNotifications = () => states.notifications as readonly DisplayGroup[];
@@ -81,7 +88,7 @@ export async function loadNotifications(isFirst: boolean, params?: NotificationP
   if (!isFirst && notificationsFeed.phase === "loading") return false;
   const isNew = isFirst || !pages;
   const from = isNew || !pages ? notificationsIterator(params) : pages;
-  notificationsFeed.phase = "loading";
+  Object.assign(notificationsFeed, { phase: "loading", isReload: isNew });
   const askedAtMs = Date.now();
   try {
     const page = await runs.run(() => takePage(from));
@@ -100,12 +107,14 @@ export async function loadNotifications(isFirst: boolean, params?: NotificationP
       states.notifications = isNew ? groups : deepFreeze([...getNotifications(), ...groups]);
     }
     if (isNew) markSeen(items[0], askedAtMs);
+    if (isNew) notificationsFeed.isOutdated = false;
     states.notificationsLastFetchTime = Date.now();
     Object.assign(notificationsFeed, { phase: "default", hasMore: from.hasMore && items.length > 0 });
     return true;
   } catch (error) {
     console.error("[notifications]", error);
     notificationsFeed.phase = "error";
+    if (isNew) notificationsFeed.isOutdated = true;
     return false;
   }
 }

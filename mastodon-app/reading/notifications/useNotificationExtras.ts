@@ -17,12 +17,19 @@ const LONGEST_WAIT_MS = 1000;
 
 const getTime = ({ updatedAt, publishedAt }: Announcement) => Date.parse(updatedAt || publishedAt) || 0;
 
+/** What was there when the page was left */
+export interface KeptExtras {
+  announcements: readonly Announcement[];
+  followRequests: readonly Account[];
+  policy: NotificationPolicy | undefined;
+}
+
 /** What stands above the notifications. A part that can't be read stays as it was until the network is back. */
-export function useNotificationExtras() {
-  const [announcements, setAnnouncements] = useState<readonly Announcement[]>([]);
-  const [followRequests, setFollowRequests] = useState<readonly Account[]>([]);
-  const [policy, setPolicy] = useState<NotificationPolicy>();
-  const [isSettled, setSettled] = useState(false);
+export function useNotificationExtras(kept?: KeptExtras) {
+  const [announcements, setAnnouncements] = useState(kept?.announcements ?? []);
+  const [followRequests, setFollowRequests] = useState(kept?.followRequests ?? []);
+  const [policy, setPolicy] = useState(kept?.policy);
+  const [isSettled, setSettled] = useState(Boolean(kept));
   const [runs] = useState(() => ({
     announcements: new LatestRun(),
     requests: new LatestRun(),

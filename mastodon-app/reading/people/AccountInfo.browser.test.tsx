@@ -1,6 +1,5 @@
-import type { mastodon } from "masto";
 import { afterEach, expect, it, vi } from "vitest";
-import { initClient } from "../../core/api/clients.ts";
+import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { clearEntries } from "../../core/state/entries.ts";
@@ -9,9 +8,16 @@ import { createAccount } from "../../core/storage/testStorage.ts";
 import { AccountInfo } from "./AccountInfo.tsx";
 
 const OWN = "a.example";
-const ann = { id: "2", acct: "ann", username: "ann", url: "https://a.example/@ann", note: "<p>Old</p>" };
-const counts = { followersCount: 1, followingCount: 1, statusesCount: 0 };
-const createCopy = (more: object) => ({ ...ann, ...counts, ...more }) as mastodon.v1.Account;
+const createAnswer = (note: string, postsCount: number) => ({
+  id: "2",
+  acct: "ann",
+  username: "ann",
+  url: "https://a.example/@ann",
+  note: `<p>${note}</p>`,
+  followers_count: 1,
+  following_count: 1,
+  statuses_count: postsCount,
+});
 
 afterEach(() => {
   clearPage();
@@ -19,15 +25,17 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it.each([
-  ["an older post", 2, "New"],
-  ["a later one of the same day", 4, "Old"],
-])("of a known profile and that of %s the newer one is shown and kept", (_, statusesCount, shown) => {
+it("shows an account as its server has described it last, whatever post it was opened from", async () => {
   localStorage.accounts = JSON.stringify([createAccount("1", OWN)]);
   initClient({ instance: OWN, accessToken: `token-1-${OWN}` });
-  stubServer(() => []);
-  states.accounts[ann.id] = createCopy({ note: "<p>New</p>", statusesCount: 3 });
-  draw(<AccountInfo account={createCopy({ statusesCount })} instance={OWN} />);
-  expect(find(".note").textContent).toBe(shown);
-  expect(states.accounts[ann.id]?.note).toContain(shown);
+  const answers = [createAnswer("Old", 4), createAnswer("New", 3)];
+  stubServer(({ url }) => (url.pathname.endsWith("/accounts/2") ? answers.shift() : []));
+  const fetchAnn = () => clientApi().masto.v1.accounts.$select("2").fetch();
+  const old = await fetchAnn();
+  draw(<AccountInfo key="first" account={old} instance={OWN} />);
+  expect(find(".note").textContent).toBe("Old");
+  await fetchAnn();
+  // She has deleted a post since.
+  draw(<AccountInfo key="second" account={old} instance={OWN} />);
+  expect(find(".note").textContent).toBe("New");
 });

@@ -1,12 +1,14 @@
 import type { mastodon } from "masto";
 import { useEffect, useErrorBoundary, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { getNewestAccount } from "../../core/api/newestAccounts.ts";
 import { enhanceContent } from "../../core/content/enhanceContent.ts";
 import { handleContentLinks } from "../../core/content/handleContentLinks.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { LongWait } from "../../core/kit/LongWait.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { getFamiliarFollowers, type Relationship } from "../../core/kit/people/relationships.ts";
@@ -46,17 +48,11 @@ export interface AccountInfoProps {
 
 const FAMILIAR_SHOWN = 3;
 
-/** What a post carries of its author is as old as the post's copy here. The count grows with all that they post. */
-function getNewest(account: Account, instance: string): Account {
-  const stored = states.accounts[accountKey(account.id, instance)];
-  return stored && stored.statusesCount >= account.statusesCount ? stored : account;
-}
-
 /** One account: who it is, what it says of itself, and what can be done to it. */
 export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProps) {
   const { instance } = props;
   const [found, setFound] = useState<Account | null>(
-    typeof account === "string" ? null : getNewest(account, instance),
+    typeof account === "string" ? null : getNewestAccount(account, instance),
   );
   const [hasFailed, setFailed] = useState(false);
   const [runs] = useState(() => new LatestRun());
@@ -82,7 +78,7 @@ export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProp
   }
   useEffect(() => {
     if (typeof account === "string") void load();
-    else show(getNewest(account, instance));
+    else show(getNewestAccount(account, instance));
   }, [account]);
 
   if (damage || hasFailed) {
@@ -113,6 +109,7 @@ const FailedAccount = ({ name, onRetry }: { name: string; onRetry: () => void })
 
 const AccountSkeleton = () => (
   <div class="account-info skeleton" aria-busy="true">
+    <LongWait />
     <AccountBlock skeleton avatarSize="xxxl" />
     <p>██████████ ███████████</p>
     <p>████████ ██████████████</p>

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useEditHistory } from "../../core/kit/editHistory.ts";
+import { LongWait } from "../../core/kit/LongWait.tsx";
 import { useSearchParams } from "../../core/kit/links/router.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { states } from "../../core/state/states.ts";
@@ -182,6 +183,7 @@ export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: St
             <ul class="timeline contextual">
               <li class="hero">
                 <StatusView skeleton size="l" />
+                <LongWait />
               </li>
             </ul>
           )}

@@ -1,3 +1,4 @@
+import { LongWait } from "../../core/kit/LongWait.tsx";
 import { StatusView } from "../post/StatusView.tsx";
 
 /** Stand where posts will. */
@@ -6,6 +7,7 @@ export const SkeletonRows = ({ count }: { count: number }) => (
     {Array.from({ length: count }, (_, index) => (
       <li key={`skeleton ${index}`} class="timeline-row">
         <StatusView skeleton />
+        {index === 0 && <LongWait />}
       </li>
     ))}
   </>

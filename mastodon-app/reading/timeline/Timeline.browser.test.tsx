@@ -172,7 +172,7 @@ it("Back asks again for a page that could not be loaded when the list was left",
   expect(document.querySelector("[role=alert]")).toBeNull();
 });
 
-it("a reload that fails takes nothing from a list, which goes on by itself", async () => {
+it("a reload that fails takes nothing from a list, which goes on by itself and says that newer posts may be missing", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   let release = (_: FetchedPage<StoredStatus>) => {};
   const further = new Promise<FetchedPage<StoredStatus>>((resolve) => {
@@ -189,7 +189,29 @@ it("a reload that fails takes nothing from a list, which goes on by itself", asy
   await expect.poll(() => fetchItems.mock.calls.length).toBe(3);
   release(give("2"));
   await expect.poll(getShown).toHaveLength(2);
+  expect(find("[role=alert]").textContent).toContain("Broken");
+  fetchItems.mockResolvedValueOnce(give("3"));
+  act(() => find("[role=alert] button").click());
+  await expect.poll(getShown).toEqual(["3"]);
   expect(document.querySelector("[role=alert]")).toBeNull();
+});
+
+it("what the user has sent is announced when the list could not be loaded anew, though the check tells of it once", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const fetchItems = vi
+    .fn<TimelineProps["fetchItems"]>(async () => give("2"))
+    .mockResolvedValueOnce(give("1"))
+    .mockResolvedValueOnce({ done: true })
+    .mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  const checkForUpdates = vi.fn(async () => false).mockResolvedValueOnce(true);
+  show({ fetchItems, checkForUpdates, isOwn: true });
+  await expect.poll(() => document.body.textContent).toContain("The end.");
+  act(() => {
+    states.reloadStatusPage++;
+  });
+  await expect.poll(() => document.querySelector(".updates-button")).not.toBeNull();
+  act(() => find(".updates-button").click());
+  await expect.poll(getShown).toContain("2");
 });
 
 it("a post that newer ones have moved on to the next page stands in the list once", async () => {

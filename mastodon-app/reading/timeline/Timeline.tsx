@@ -10,6 +10,7 @@ import { isTyping } from "../../core/kit/isTyping.ts";
 import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { states } from "../../core/state/states.ts";
 import { FailedLoad } from "../lists/FailedLoad.tsx";
+import { FailedReload } from "../lists/FailedReload.tsx";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import type { FetchedPage, PagedListState } from "../lists/PagedList.ts";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
@@ -47,6 +48,8 @@ export interface TimelineProps {
   /** Whether there are posts above the newest one */
   checkForUpdates?: () => Promise<boolean>;
   checkForUpdatesInterval?: number;
+  /** Nobody but the user writes here, so it looks for news when they have. */
+  isOwn?: boolean;
   headerStart?: DeckHeadProps["start"];
   headerEnd?: ComponentChildren;
   timelineStart?: ComponentChildren;
@@ -110,14 +113,22 @@ export function Timeline(props: TimelineProps) {
       ? !checkForUpdates && isEmpty()
       : states.settings.autoRefresh && isIdle && isAtTop();
     if (!isUnasked && !(await isBehind())) return false;
-    if (isUnasked || isEmpty() || (isSent && isAtTop())) await reload();
-    else setHasNew(true);
-    return true;
+    const isForNow = isUnasked || isEmpty() || (isSent && isAtTop());
+    if (isForNow && (await reload())) return true;
+    // What could not be loaded is announced: the check may tell of it only once.
+    if (!isUnasked && (!isForNow || list.state.phase === "error")) setHasNew(true);
+    return !isUnasked;
+  }
+
+  /** The network is back, or the user has pressed. Whoever reads further down keeps their place. */
+  async function retryReload(isPressed: boolean) {
+    if (isPressed || isAtTop()) await reload();
+    else if (await isBehind()) setHasNew(true);
   }
 
   useNews({
     look,
-    isPaused: !checkForUpdates || hasNew,
+    isPaused: !checkForUpdates || props.isOwn || hasNew,
     intervalMs: props.checkForUpdatesInterval,
     isFarDown: () => !isNearStart.current,
   });
@@ -185,6 +196,7 @@ export function Timeline(props: TimelineProps) {
               root={container.current}
               onMore={() => void list.load()}
               onReload={() => void reload()}
+              onRetryReload={(event) => void retryReload(Boolean(event))}
             />
           </div>
         </div>
@@ -204,6 +216,7 @@ interface TimelineEntriesProps extends TimelineProps {
   root: HTMLElement | null;
   onMore: () => void;
   onReload: () => void;
+  onRetryReload: (event?: MouseEvent) => void;
 }
 
 /** The posts that have come, and what is said before, behind or in place of them */
@@ -234,6 +247,7 @@ function TimelineEntries(props: TimelineEntriesProps) {
   }
   return (
     <>
+      {state.isOutdated && <FailedReload text={props.errorText} onRetry={props.onRetryReload} />}
       <ul class={`timeline${view ? ` timeline-${view}` : ""}`}>
         {entries.slice(0, drawnCount).map((entry) => (
           <TimelineItem

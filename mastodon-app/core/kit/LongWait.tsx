@@ -1,0 +1,19 @@
+import { useEffect, useState } from "preact/hooks";
+import { t } from "../i18n/t.ts";
+import "./LongWait.css";
+
+const PATIENCE_MS = 15_000;
+
+/** Says, beside what stands for something that is on its way, when that takes long. The request goes on. */
+export function LongWait() {
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLong(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <span class="long-wait" role="status">
+      {isLong && t("The server hasn't answered yet.")}
+    </span>
+  );
+}
