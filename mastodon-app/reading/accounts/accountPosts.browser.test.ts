@@ -94,7 +94,9 @@ it("posts come with the account that stands above them, but don't wait for it fo
   account = new Promise(() => {});
   vi.useFakeTimers();
   const arrived = vi.fn();
-  void create().fetchItems(true).then(({ value }) => arrived(value?.length));
+  void create()
+    .fetchItems(true)
+    .then(({ value }) => arrived(value?.length));
   await vi.advanceTimersByTimeAsync(900);
   expect(arrived).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(100);
