@@ -21,7 +21,7 @@ it("a wait that grows long says so, and a button that waits stays as it is", () 
     </>,
   );
   expect(find("p").innerText.trim()).toBe("");
-  act(() => vi.advanceTimersByTime(15_000));
+  act(() => void vi.advanceTimersByTime(15_000));
   expect(find("p").innerText).toContain("The server hasn't answered yet.");
   expect(find("button").innerText.trim()).toBe("");
 });
