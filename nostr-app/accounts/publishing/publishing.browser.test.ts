@@ -106,6 +106,9 @@ test("an extension that signs for somebody else is noticed", async () => {
   await expect(actions.publish(draft)).rejects.toThrow("Cancelled");
   expect(confirm.mock.calls[0]?.[0]).toContain("signed by [Olga]");
   expect(await countStored(relays, { kinds: [1] })).toBe(0);
+  const follows = createFollowListDraftEvent([["p", shown.pubkey]]);
+  await expect(actions.publish(follows)).rejects.toThrow("works for another account");
+  expect(await countStored(relays, { kinds: [3] })).toBe(0);
   await actions.publish({ ...draft, kind: 30078, tags: [["d", "x"]] });
   expect(confirm).toHaveBeenCalledOnce();
 

@@ -47,6 +47,10 @@ export function createPublishing(deps: PublishingDeps): Publishing {
 
   /** An extension or remote signer may work for somebody else by now. */
   async function confirmAuthor(event: NostrEvent, currentUsername: string): Promise<void> {
+    // One account's list would take the place of the other's.
+    if (isReplaceableKind(event.kind)) {
+      throw new Error(lookupMessage("Your signer works for another account now. Nothing was published."));
+    }
     const profile = await client.fetchProfile(event.pubkey).catch(() => null);
     const eventAuthorName = profile?.username ?? formatPubkey(event.pubkey);
     const question = lookupMessage(

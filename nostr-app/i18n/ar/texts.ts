@@ -1226,4 +1226,6 @@ export const ARABIC: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "تعذّر حفظ مفتاحك على هذا الجهاز. ستفقده عند إغلاق هذه الصفحة.",
   "No relay answered": "لم يُجب أي مرحّل",
+  "Your signer works for another account now. Nothing was published.":
+    "يعمل الموقّع الآن لحساب آخر. لم يُنشر شيء.",
 };

@@ -1230,4 +1230,6 @@ export const SPANISH: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "No se pudo guardar tu clave en este dispositivo. La perderás al cerrar esta página.",
   "No relay answered": "Ningún relé ha respondido",
+  "Your signer works for another account now. Nothing was published.":
+    "El firmante trabaja ahora para otra cuenta. No se ha publicado nada.",
 };

@@ -1228,4 +1228,6 @@ export const PERSIAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "کلید شما در این دستگاه ذخیره نشد. با بستن این صفحه از دست می‌رود.",
   "No relay answered": "هیچ رله\u200cای پاسخ نداد",
+  "Your signer works for another account now. Nothing was published.":
+    "امضاکننده اکنون برای حساب دیگری کار می\u200cکند. چیزی منتشر نشد.",
 };

@@ -1209,4 +1209,6 @@ export const HINDI: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "आपकी कुंजी इस डिवाइस पर सेव नहीं हो सकी। यह पेज बंद करने पर वह खो जाएगी।",
   "No relay answered": "किसी रिले ने जवाब नहीं दिया",
+  "Your signer works for another account now. Nothing was published.":
+    "साइनर अब किसी दूसरे अकाउंट के लिए काम कर रहा है। कुछ भी प्रकाशित नहीं हुआ।",
 };

@@ -1234,4 +1234,6 @@ export const RUSSIAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Не удалось сохранить ваш ключ на этом устройстве. Он будет потерян, когда вы закроете эту страницу.",
   "No relay answered": "Ни один ретранслятор не ответил",
+  "Your signer works for another account now. Nothing was published.":
+    "Приложение для подписи теперь работает с другим аккаунтом. Ничего не опубликовано.",
 };

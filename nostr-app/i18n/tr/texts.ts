@@ -1223,4 +1223,6 @@ export const TURKISH: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Anahtarınız bu cihaza kaydedilemedi. Bu sayfayı kapattığınızda kaybolacak.",
   "No relay answered": "Hiçbir relay yanıt vermedi",
+  "Your signer works for another account now. Nothing was published.":
+    "İmzalayıcı artık başka bir hesap için çalışıyor. Hiçbir şey yayımlanmadı.",
 };

@@ -56,9 +56,7 @@ async function changeFollowList(nostr: NostrValue, change: Change): Promise<void
     },
     async save(draft) {
       checkAccount();
-      const event = await publish(draft);
-      // Some signers let the user sign with another key.
-      if (event.pubkey === pubkey) await updateFollowListEvent(event);
+      await updateFollowListEvent(await publish(draft));
     },
   });
 }
