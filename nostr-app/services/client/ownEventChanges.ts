@@ -7,7 +7,7 @@ import { withTimeLimit } from "../util/withTimeLimit.ts";
 import { confirmLoss } from "./confirmLoss.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import type { BigRelayEvents } from "./lookups/bigRelayEvents.ts";
-import { NoAnswerError } from "./lookups/lookUp.ts";
+import { ignoreNoAnswer, NoAnswerError } from "./lookups/lookUp.ts";
 import { type ReplaceableKey, toCoordinate } from "./lookups/replaceableKeys.ts";
 
 /** So long a change waits for each relay; after that, for one of the account's own. */
@@ -39,12 +39,25 @@ interface Newest {
 
 interface OwnEventChangeDeps
   extends Pick<AuthorEvents, "askRelaysOfAuthor">,
-    Pick<BigRelayEvents, "fetchRelayList" | "fetchReplaceableEventsFromBigRelays"> {
+    Pick<
+      BigRelayEvents,
+      "fetchRelayList" | "fetchReplaceableEventsFromBigRelays" | "replaceableEventFromBigRelaysDataloader"
+    > {
   database: Pick<IndexedDbService, "getReplaceableEvent" | "getReplaceableEventAge">;
 }
 
 export function createOwnEventChanges(deps: OwnEventChangeDeps) {
   const { askRelaysOfAuthor, fetchRelayList, fetchReplaceableEventsFromBigRelays, database } = deps;
+
+  async function isOld({ pubkey, kind, d }: ReplaceableKey): Promise<boolean> {
+    return ((await database.getReplaceableEventAge(pubkey, kind, d)) ?? 0) > RECENT_MS;
+  }
+
+  /** Who has moved to other relays lately has the newest lists only there. */
+  async function refreshRelayList(pubkey: string): Promise<void> {
+    const key = { pubkey, kind: RelayList };
+    if (await isOld(key)) await deps.replaceableEventFromBigRelaysDataloader.load(key).catch(ignoreNoAnswer);
+  }
 
   /**
    * The stored copy may be days old, and would replace what other devices have written since. So it counts only once a
@@ -53,8 +66,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
    */
   async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<Newest> {
     const { write } = await fetchRelayList(key.pubkey);
-    const age = await database.getReplaceableEventAge(key.pubkey, key.kind, key.d);
-    let isConfirmed = age !== undefined && age < RECENT_MS;
+    let isConfirmed = !(await isOld(key));
     let newest = stored;
     const answered = new Set<string>();
     let tellEnough = () => {};
@@ -113,6 +125,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
       ...key
     }: OwnEventChange<T>): Promise<T | undefined> {
       return runInTurn(`change ${key.pubkey} ${key.kind}`, async () => {
+        await refreshRelayList(key.pubkey);
         const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
         const { event, isSure } = stored ? await refresh(key, stored, patienceMs) : await find(key);
         if (!isSure && isUnattended) return undefined;

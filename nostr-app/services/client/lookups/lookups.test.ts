@@ -310,6 +310,9 @@ describe("changing an own list", () => {
       const { last, changeOwnEvent } = setUp(twoRelays, ...(tags ? [createFakeEvent({ ...key, tags })] : []));
       const changing = changeOwnEvent({ ...bookmark("2"), ...change });
       await settle();
+      // For the relay list, which is as old.
+      last().giveUp();
+      await settle();
       last().answer(relays[0]);
       await vi.advanceTimersByTimeAsync(5000);
       expect(await peek(changing)).toBe("pending");
@@ -343,6 +346,25 @@ describe("changing an own list", () => {
       expect(await peek(changing)).toBeUndefined();
       expect(change).not.toHaveBeenCalled();
     });
+  });
+
+  test("asks where the account writes now, also when the relay list here is a month old", async () => {
+    ageMs = 31 * 86_400_000;
+    const { last, asked, changeOwnEvent } = setUp(relayList, createFakeEvent({ ...key, tags: [["e", "1"]] }));
+    const change = changeOwnEvent(bookmark("3"));
+    await settle();
+    const url = "wss://moved.example/";
+    asked[0]?.send(createFakeEvent({ ...relayList, created_at: 9, tags: [["r", url]] }));
+    asked[0]?.giveUp();
+    await settle();
+    expect(last().urls).toContain(url);
+    last().send(createFakeEvent({ ...key, created_at: 9, tags: [["e", "2"]] }));
+    last().answer(url);
+    last().giveUp();
+    expect(await peek(change)).toEqual([
+      ["e", "2"],
+      ["e", "3"],
+    ]);
   });
 
   test("dates it after the one it replaces, whatever the other device's clock said", async () => {
