@@ -118,9 +118,11 @@ it("a window whose post was discarded, and is out all the same, says so before i
   vi.stubGlobal("alert", () => {});
   vi.stubGlobal("confirm", () => true);
   let isHeard = false;
-  stubServer(({ method }) => {
+  const post = { id: "9", content: "", visibility: "public", media_attachments: [], account: { id: "1" } };
+  stubServer(({ method, url }) => {
     if (method === "POST" && !isHeard) throw new TypeError("Failed to fetch");
-    return { id: "9" };
+    if (url.pathname.endsWith("/source")) return { text: "Low tide" };
+    return url.pathname.endsWith("/statuses") ? [{ ...post, created_at: new Date().toISOString() }] : {};
   });
   draw(<Compose draftStatus={{ status: "Low tide" }} standalone onClose={close} />);
   await userEvent.click(find("button[type=submit]"));

@@ -74,6 +74,8 @@ async function answer(world: World, server: Server, request: IncomingMessage): P
   }
   if (server.kind.isOlder && NEWER.test(`${call.method} ${call.path}`)) throw new ApiError(404, "Not Found");
   const isLacking =
+    // This software learned to edit posts later.
+    (server.kind.isOlder && call.method === "PUT" && /^\/api\/v1\/statuses\/\w+$/.test(call.path)) ||
     (!server.kind.canSchedule && call.path.startsWith("/api/v1/scheduled_statuses")) ||
     (!server.kind.canPush && call.path.startsWith("/api/v1/push/"));
   if (isLacking) return new Answer(404, "404 page not found", { "content-type": "text/plain" });
@@ -136,6 +138,8 @@ export async function startServers(world: World, port: number): Promise<{ stop()
   const http = createServer((request, response) => {
     handle(request, response).catch((error: unknown) => send(response, explain(error)));
   });
+  // On a busy machine more than the usual five seconds pass between two requests, and the second would find its line closed.
+  http.keepAliveTimeout = 60_000;
   const streaming = startStreaming(world, http);
   installGate(http);
   await new Promise<void>((ready, fail) => http.once("error", fail).listen(port, ready));

@@ -16,7 +16,10 @@ const MEMO_MS = 30 * 60_000;
 export const getCustomEmojis = memoizeAsync(
   async (instance: string): Promise<CustomEmojis> => {
     const emojis = await clientApi({ instance }).masto.v1.customEmojis.list();
-    const list = emojis.filter(({ shortcode, url, visibleInPicker }) => shortcode && url && visibleInPicker);
+    // Some servers don't say whether they offer one: then they do.
+    const list = emojis.filter(
+      ({ shortcode, url, visibleInPicker }) => shortcode && url && visibleInPicker !== false,
+    );
     return { list, search: new Fuse(list, { keys: ["shortcode"], findAllMatches: true }) };
   },
   { expires: MEMO_MS },

@@ -221,10 +221,17 @@ test.each([
   ["runs as long as somebody has chosen", 7200, { expiresIn: "3600", expiresAt: null }, 3600],
 ])("with an edit a poll %s", (_name, secondsLeft, change, expected) => {
   vi.useFakeTimers({ now: 0, toFake: ["Date"] });
-  const poll = { options: [{ title: "Tea" }], expiresAt: new Date(secondsLeft * 1000).toISOString() };
+  const poll = {
+    options: [{ title: "Tea", votesCount: null }],
+    expiresAt: new Date(secondsLeft * 1000).toISOString(),
+  };
   const form = open({ editStatus: createPost(me) });
   form.fillIn(createPost(me, [], { poll }), { text: "Tea?", spoilerText: "" });
   if (form.state.poll) form.change({ poll: { ...form.state.poll, ...change } });
-  expect(getEditParams(form.state).poll).toMatchObject({ options: ["Tea"], expiresIn: expected });
+  expect(getEditParams(form.state).poll).toMatchObject({
+    options: ["Tea"],
+    expiresIn: expected,
+    hideTotals: true,
+  });
   vi.useRealTimers();
 });

@@ -14,6 +14,8 @@ export interface ComposePoll {
   multiple: boolean;
   /** The end of a published poll, which stays unless another duration is chosen */
   expiresAt?: string | null;
+  /** Nobody sees how others have voted until it ends. */
+  hideTotals?: boolean;
 }
 
 /** A file that is still on this device, an uploaded one, or one that an edited post has. */
@@ -82,6 +84,10 @@ export function getPollSeconds({ expiresAt, expiresIn }: ComposePoll, least = 30
   return Math.max(least, Math.ceil((Date.parse(expiresAt) - Date.now()) / 1000));
 }
 
+/** Servers don't say that the counts are hidden: they leave them out. An edit that doesn't ask for it would show them. */
+const hidesTotals = (poll: Record<string, unknown>, options: readonly unknown[]): boolean =>
+  poll.hideTotals === true || options.some((option) => isRecord(option) && option.votesCount === null);
+
 /** Takes the poll of a draft, whose choices are texts, or of a post, whose choices have titles. */
 export function readPoll(value: unknown): ComposePoll | null {
   if (!isRecord(value) || !Array.isArray(value.options) || value.options.length === 0) return null;
@@ -92,6 +98,7 @@ export function readPoll(value: unknown): ComposePoll | null {
     options: value.options.map((option) => String((isRecord(option) ? option.title : option) ?? "")),
     expiresIn: isDuration ? expiresIn : pollExpiresIn(typeof expiresAt === "string" ? expiresAt : null),
     multiple: Boolean(value.multiple),
+    ...(hidesTotals(value, value.options) && { hideTotals: true }),
     expiresAt: typeof expiresAt === "string" && !Number.isNaN(Date.parse(expiresAt)) ? expiresAt : null,
   };
 }

@@ -100,7 +100,7 @@ test("an emoji is offered for the word that is typed, not for the line before it
 });
 
 test("an emoji with a hyphen in its name is offered behind the hyphen, too", async () => {
-  stubServer(() => [{ ...BLOB, shortcode: "blob-cat" }]);
+  stubServer(() => [{ ...BLOB, shortcode: "blob-cat", visible_in_picker: undefined }]);
   write();
   await userEvent.keyboard("A :blob-c");
   await expect.poll(() => document.querySelector("[role=option]")?.textContent).toContain("blob-cat");

@@ -68,6 +68,11 @@ function isSince(version: string, least: string): boolean {
   return difference >= 0;
 }
 
+/** Whether posts can be edited. One software learned it along with editing their media. */
+export const canEditPosts = (): boolean =>
+  supportsFeature("@mastodon/post-edit") &&
+  (!supportsFeature("@gotosocial") || supportsFeature("@gotosocial/edit-media-attributes"));
+
 /** The most widespread software refuses media beside a poll; its variants say so by a "+" in their version. */
 export function takesMediaWithPolls(): boolean {
   const { name = "", version = "" } = getCurrentNodeInfo().software ?? {};

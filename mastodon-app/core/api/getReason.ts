@@ -5,6 +5,8 @@ import { LoginRequiredError } from "./pageLogin.ts";
 import { readPauseMs } from "./rateLimits.ts";
 
 const MINUTE_MS = 60_000;
+/** What servers say to a request that they have never heard of */
+const UNKNOWN_REQUEST = [404, 405];
 
 /**
  * What the server gives as its reason for a refusal. The words of a server that is broken help nobody, and neither do the
@@ -14,7 +16,9 @@ export function getReason(error: unknown): string | undefined {
   if (error instanceof LoginRequiredError) return t("Login required.");
   if (!(error instanceof MastoHttpError) || error.statusCode >= 500) return undefined;
   if (error.statusCode === 429) return describePause(error);
-  return /^HTTP \d+$/.test(error.message) ? undefined : error.message || undefined;
+  const isWordless = /^HTTP \d+$/.test(error.message);
+  if (isWordless && UNKNOWN_REQUEST.includes(error.statusCode)) return t("Your server can't do this.");
+  return isWordless ? undefined : error.message || undefined;
 }
 
 function describePause({ cause }: MastoHttpError): string {

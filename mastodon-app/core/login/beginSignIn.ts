@@ -1,6 +1,7 @@
 import { confirmRefusal, isRefused } from "../api/pageLogin.ts";
 import { getAccounts, hasAccountInInstance } from "../storage/accounts.ts";
 import {
+  type CredentialApplication,
   getCredentialApplication,
   isCredentialApplication,
   storeCredentialApplication,
@@ -9,7 +10,13 @@ import { store } from "../storage/store.ts";
 import { parseURL } from "../util/domain.ts";
 import { serverURL } from "../util/serverURL.ts";
 import { wait } from "../util/wait.ts";
-import { getAuthorizationURL, getPKCEAuthorizationURL, registerApplication, supportsPKCE } from "./oauth.ts";
+import {
+  getAuthorizationURL,
+  getPKCEAuthorizationURL,
+  getRedirectURI,
+  registerApplication,
+  supportsPKCE,
+} from "./oauth.ts";
 import { deleteVerifier, keepVerifier } from "./verifier.ts";
 
 const LOOKUP_TIMEOUT_MS = 15_000;
@@ -33,6 +40,10 @@ async function findDelegate(domain: string): Promise<string> {
   }
 }
 
+/** Servers send nobody back to an address that they weren't told, such as that of the same page by another name. */
+const leadsHere = ({ redirect_uri: known }: CredentialApplication) =>
+  typeof known !== "string" || known.split(/\s+/).includes(getRedirectURI());
+
 /** Servers delete clients that nobody uses, so a stored registration counts only beside a login that works. */
 async function findApplication(domain: string) {
   const tokens = getAccounts().flatMap(({ instanceURL, accessToken }) =>
@@ -40,7 +51,8 @@ async function findApplication(domain: string) {
   );
   const checked = Promise.all(tokens.map((token) => confirmRefusal(token, domain)));
   await Promise.race([checked, wait(LOOKUP_TIMEOUT_MS)]);
-  return tokens.every(isRefused) ? null : getCredentialApplication(domain);
+  const known = tokens.every(isRefused) ? null : getCredentialApplication(domain);
+  return known && leadsHere(known) ? known : null;
 }
 
 async function register(domain: string) {

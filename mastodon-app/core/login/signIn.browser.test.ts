@@ -23,9 +23,13 @@ function stubAnswers(answers: Record<string, () => Response>): void {
 }
 
 test.each([
-  ["works", 200, "old"],
-  ["has been ended by the server", 401, "new"],
-])("beside a login that %s (%i) the client signs in as %s", async (_name, status, clientID) => {
+  ["works", 200, undefined, "old"],
+  ["works", 200, "https://elsewhere.example/", "new"],
+  ["has been ended by the server", 401, undefined, "new"],
+])("beside a login that %s (%i), registered for %s, the client signs in as %s", async (...row) => {
+  const [, status, redirect_uri, clientID] = row;
+  const application = { client_id: "old", client_secret: "s", redirect_uri };
+  localStorage.credentialApplications = JSON.stringify({ [SERVER]: application });
   localStorage.accounts = JSON.stringify([createAccount(clientID, SERVER)]);
   stubAnswers({
     "/api/v1/accounts/verify_credentials": () => Response.json({ error: "Revoked" }, { status }),

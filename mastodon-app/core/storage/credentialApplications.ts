@@ -6,6 +6,8 @@ export interface CredentialApplication {
   client_id: string;
   client_secret: string;
   vapid_key?: string;
+  /** Where the server sends the browser back to: one address, or several with line breaks */
+  redirect_uri?: unknown;
 }
 
 const KEY = "credentialApplications";

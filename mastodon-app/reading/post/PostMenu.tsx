@@ -1,6 +1,6 @@
 import { ControlledMenu, type ControlledMenuProps, MenuDivider, MenuItem } from "@szhsin/react-menu";
 import { useRef } from "preact/hooks";
-import { supportsFeature, supportsNativeQuote } from "../../core/api/features.ts";
+import { canEditPosts, supportsFeature, supportsNativeQuote } from "../../core/api/features.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
@@ -168,7 +168,7 @@ function OwnerActions({ post, facts, actions, isLarge, openSheet }: PostMenuItem
           </span>
         </MenuItem>
       )}
-      {isOwn && hasComposer() && supportsFeature("@mastodon/post-edit") && (
+      {isOwn && hasComposer() && canEditPosts() && (
         <MenuItem onClick={actions.edit}>
           <Icon icon="pencil" />
           <span>{t("Edit")}</span>
