@@ -59,6 +59,11 @@ async function openComposer(page: Page, text?: string): Promise<void> {
 }
 
 const send = (page: Page) => page.locator(".composer button[form=compose-form]").click();
+/** By the notice, which goes by itself after a while: whoever looks for it later may find it gone. */
+const openPublished = (page: Page) => page.getByText("Post published. Check it out.").click();
+async function sendAndOpen(page: Page): Promise<void> {
+  await Promise.all([openPublished(page), send(page)]);
+}
 const waitForEnd = (page: Page) => page.locator(".composer").waitFor({ state: "detached" });
 
 /** Sends a post that the server takes, though nobody hears of it. */
@@ -73,12 +78,10 @@ test("a post and an answer to it reach the server; the post stands on Home, and 
   const page = await openClient({ account: "oda", hostName: HOST });
   await page.locator("#home-page .timeline-item").first().waitFor();
   await openComposer(page, `Low tide at six ${mark}`);
-  await page.keyboard.press("Control+Enter");
-  await waitForEnd(page);
-  await page.locator("#home-page").getByText(mark).waitFor();
-  await page.getByText("Post published. Check it out.").click();
+  await Promise.all([openPublished(page), page.keyboard.press("Control+Enter")]);
   const hero = page.locator(".status-deck .hero");
   await hero.getByText(mark).waitFor();
+  await page.locator("#home-page").getByText(mark).waitFor({ state: "attached" });
 
   await hero.locator(".reply-button").click();
   await page.getByText("Replying to @oda’s post").waitFor();
@@ -158,9 +161,7 @@ test("a corrected poll ends when it was to end", async () => {
   await page.getByPlaceholder("Choice 1").fill("Tea");
   await page.getByPlaceholder("Choice 2").fill("Coffee");
   await page.getByLabel("Duration").selectOption("21600");
-  await send(page);
-  await waitForEnd(page);
-  await page.getByText("Post published. Check it out.").click();
+  await sendAndOpen(page);
   const hero = page.locator(".status-deck .hero");
   await hero.getByRole("button", { name: "More" }).last().click();
   await page.getByRole("menuitem", { name: /^Edit/ }).click();
@@ -274,10 +275,8 @@ test("an edit with pictures keeps what was not changed, and brings what was", as
   await openComposer(page, `Two skies ${mark}`);
   await attach(page, "teal", "Morning");
   await attach(page, "navy", "Evening");
-  await send(page);
-  await waitForEnd(page);
+  await sendAndOpen(page);
   const [before] = await listPosts(page);
-  await page.getByText("Post published. Check it out.").click();
   const hero = page.locator(".status-deck .hero");
   await hero.getByText(mark).waitFor();
   await hero.getByRole("button", { name: "More" }).last().click();
@@ -296,9 +295,7 @@ test("an edit with pictures keeps what was not changed, and brings what was", as
 test("an edit moves into a window once that is there, and is sent from it", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Ten boats ${mark}`);
-  await send(page);
-  await waitForEnd(page);
-  await page.getByText("Post published. Check it out.").click();
+  await sendAndOpen(page);
   const hero = page.locator(".status-deck .hero");
   await hero.getByRole("button", { name: "More" }).last().click();
   await page.getByRole("menuitem", { name: /^Edit/ }).click();
@@ -322,9 +319,7 @@ test("an edit whose text can't be fetched changes nothing", async () => {
   const page = await openClient({ account: "ilse", hostName: HOST });
   const control = getControl();
   await openComposer(page, `Engines off ${mark}`);
-  await send(page);
-  await waitForEnd(page);
-  await page.getByText("Post published. Check it out.").click();
+  await sendAndOpen(page);
   const hero = page.locator(".status-deck .hero");
   await hero.getByText(mark).waitFor();
   await control.add({ match: "/source", origin: getOrigin(), answer: { status: 500 } });

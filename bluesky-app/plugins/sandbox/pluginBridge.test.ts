@@ -135,9 +135,9 @@ test("a plugin that never gets ready is taken out after two seconds, registratio
   );
   const result = expect(load()).rejects.toThrow("Plugin failed during initialization");
   await registered;
-  vi.advanceTimersByTime(1999);
+  await vi.advanceTimersByTimeAsync(1999);
   expect(undo).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(1);
+  await vi.advanceTimersByTimeAsync(1);
   await result;
   expect(undo).toHaveBeenCalled();
   vi.useRealTimers();

@@ -1,4 +1,4 @@
-import { noop, SimpleUUID, WindowedCounter, withTimeout } from "../../core/utils.ts";
+import { noop, SimpleUUID, TimeoutError, WindowedCounter, wait, withTimeout } from "../../core/utils.ts";
 import { markUnanswered } from "../../network/api.ts";
 import type { PluginManifest } from "../catalogue/sourceProvider.ts";
 import { hidePluginModals } from "../drawing/pluginModals.ts";
@@ -12,6 +12,7 @@ import { wrapWorkerSource } from "./workerSource.ts";
 /** A slow line is no fault of the plugin. */
 const LOADED_TIMEOUT_MS = 10_000;
 const READY_TIMEOUT_MS = 2000;
+const READY_STEPS = 10;
 /** Far above what a busy plugin sends; one that never stops sending would take the page's time for good. */
 const FLOOD = { windowMs: 5000, limit: 5000 };
 
@@ -105,9 +106,14 @@ export class PluginInstance implements RunningPlugin {
     }
   }
 
+  /** While the page itself is held up it hears nothing, so that long pauses of its own count as short ones. */
   async waitForReady(limitMs: number): Promise<this> {
-    await withTimeout(() => this.whenReady, limitMs);
-    return this;
+    const answer = this.whenReady.then(() => true);
+    answer.catch(noop);
+    for (let step = 0; step < READY_STEPS; step++) {
+      if (await Promise.race([answer, wait(limitMs / READY_STEPS)])) return this;
+    }
+    throw new TimeoutError();
   }
 
   #receive(message: unknown): void {

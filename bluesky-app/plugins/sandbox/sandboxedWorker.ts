@@ -4,6 +4,10 @@ import { isRecord, readText } from "../readers.ts";
 
 export const SANDBOX_URL = "/plugin-sandbox.html";
 
+const STARTED = "sandbox-started";
+/** On the plugin's own first line, so that its errors name the right ones. */
+const TELL_START = `self.postMessage({ type: "${STARTED}" });`;
+
 /**
  * A worker whose scripts have no origin, no storage and no network: it lives in a hidden frame that may run scripts
  * and nothing else. Removing the frame ends it, even while it hangs.
@@ -11,16 +15,15 @@ export const SANDBOX_URL = "/plugin-sandbox.html";
 export class SandboxedWorker extends EventTarget {
   readonly frame: HTMLIFrameElement;
   #setLoaded: () => void = noop;
-  /** The frame's page has come and answers; from then on the plugin has to answer for itself. */
+  /** The worker runs, which takes a while on a busy machine; from then on the plugin has to answer for itself. */
   readonly whenLoaded = new Promise<void>((resolve) => {
     this.#setLoaded = resolve;
   });
   readonly #onWindowMessage = ({ source, data }: MessageEvent<unknown>) => {
     if (source === null || source !== this.frame.contentWindow || !isRecord(data)) return;
-    if (data.type === "sandbox-ready") {
-      this.#setLoaded();
-    } else if (data.type === "fromWorker") {
-      this.dispatchEvent(new MessageEvent("message", { data: data.payload }));
+    if (data.type === "fromWorker") {
+      if (isRecord(data.payload) && data.payload.type === STARTED) this.#setLoaded();
+      else this.dispatchEvent(new MessageEvent("message", { data: data.payload }));
     } else if (data.type === "workerError") {
       this.dispatchEvent(new ErrorEvent("error", { message: readText(data.error) }));
     }
@@ -36,7 +39,11 @@ export class SandboxedWorker extends EventTarget {
     frame.style.display = "none";
     frame.src = sandboxUrl;
     window.addEventListener("message", this.#onWindowMessage);
-    frame.addEventListener("load", () => this.#send({ type: "init", workerSource }), { once: true });
+    frame.addEventListener(
+      "load",
+      () => this.#send({ type: "init", workerSource: TELL_START + workerSource }),
+      { once: true },
+    );
     document.body.append(frame);
   }
 
