@@ -1,6 +1,12 @@
 export { HandleNotFoundError } from "./atproto.ts";
 export { migrateLegacySession } from "./oauth/accounts.ts";
-export { formatErrorBody, readErrorBody, refusesTokens, type SessionResponse } from "./oauth/answers.ts";
+export {
+  formatErrorBody,
+  getErrorCode,
+  readErrorBody,
+  refusesTokens,
+  type SessionResponse,
+} from "./oauth/answers.ts";
 export {
   AuthServer,
   type AuthServerMetadata,

@@ -225,3 +225,15 @@ test("a token that does not decode is named in no log line", () => {
   expect(log).toHaveBeenCalledTimes(2);
   expect(JSON.stringify(log.mock.calls)).not.toContain("secret");
 });
+
+test("an answer that holds no tokens costs nobody the sign-in", async () => {
+  const session = signIn();
+  stubServer({ refresh: () => json({ status: "ok" }) });
+  await expect(session.fetch(PROFILE)).rejects.not.toBeInstanceOf(RefreshTokenError);
+  expect([store.getItem("accessJwt"), store.getItem("refreshJwt")]).toEqual([jwt(1), "refresh-1"]);
+});
+
+test("a refusal without JSON goes back to the caller, too", async () => {
+  stubNetwork(() => new Response("<h1>Bad Request</h1>", { status: 400 }));
+  expect((await signIn().fetch(PROFILE)).status).toBe(400);
+});

@@ -1,5 +1,11 @@
 import { withTabLock, withTimeout } from "../../core/utils.ts";
-import { formatErrorBody, readErrorBody, refusesTokens, type SessionResponse } from "../oauth.ts";
+import {
+  formatErrorBody,
+  getErrorCode,
+  readErrorBody,
+  refusesTokens,
+  type SessionResponse,
+} from "../oauth.ts";
 import { RefreshTokenError } from "./errors.ts";
 import { parseJwt } from "./jwt.ts";
 import {
@@ -17,8 +23,7 @@ const MAX_SENDS = 4;
 
 async function isExpiredTokenAnswer(response: Response): Promise<boolean> {
   if (response.status !== 400) return false;
-  const body: { error?: unknown } | null = await response.clone().json();
-  return body?.error === "ExpiredToken";
+  return getErrorCode(await readErrorBody(response.clone())) === "ExpiredToken";
 }
 
 /** A session by password: two tokens, kept in the store where the host app may have put them. */
@@ -111,7 +116,10 @@ export class BasicAuthSession implements AuthSession {
       signal,
     });
     if (response.ok) {
-      const { accessJwt, refreshJwt }: Tokens = await response.json();
+      const { accessJwt, refreshJwt }: Partial<Tokens> = Object(await response.json());
+      // Anything on the way can answer with success.
+      if (!accessJwt || !refreshJwt)
+        throw new Error("Token refresh failed (server): the answer holds no tokens");
       this.accessJwt = accessJwt;
       this.refreshJwt = refreshJwt;
       if (this.#mayStore()) this.save();

@@ -23,6 +23,17 @@ export interface TokenResponse {
   scope?: string;
 }
 
+/** For servers that don't say it, which they need not. One that ends a token earlier says so when it is used. */
+const USUAL_TOKEN_LIFE_SECONDS = 1800;
+
+/** Anything on the way can answer with success; without a token in it there is none to keep. */
+export function readTokenResponse(body: unknown): TokenResponse {
+  const tokens: Partial<TokenResponse> = Object(body);
+  const { access_token, expires_in } = tokens;
+  if (typeof access_token !== "string" || !access_token) throw new Error("The answer holds no tokens");
+  return { ...tokens, access_token, expires_in: Number(expires_in) || USUAL_TOKEN_LIFE_SECONDS };
+}
+
 export async function fetchResourceServerMetadata(
   pdsUrl: string,
 ): Promise<{ authorization_servers?: unknown }> {
@@ -87,7 +98,7 @@ export class AuthServer {
     if (!response.ok) {
       throw new Error(`Token exchange failed: ${formatErrorBody(await readErrorBody(response))}`);
     }
-    return response.json();
+    return readTokenResponse(await response.json());
   }
 
   refresh(

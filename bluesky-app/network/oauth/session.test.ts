@@ -120,13 +120,11 @@ test("a server in trouble is asked three times, and the account stays signed in"
     askedAt.push(Date.now());
     return new Response("down", { status: 503 });
   });
-  const failure = session.fetch(POSTS).catch((error) => error);
-  // Waiting moves the clock on, and signing a request takes real time: only the least pause is exact.
-  await vi.waitFor(() => expect(askedAt).toHaveLength(3));
+  const error = await waitForFailure(session.fetch(POSTS));
+  // Signing a request takes real time: only the least pause is exact.
   const [first = 0, second = 0, third = 0] = askedAt;
   expect(second - first).toBeGreaterThanOrEqual(500);
   expect(third - second).toBeGreaterThanOrEqual(1000);
-  const error = await failure;
   expect(error).not.toBeInstanceOf(TokenRefreshError);
   expect(error.message).toBe("Token refresh failed (server): down");
   expect(askedAt).toHaveLength(3);
@@ -279,4 +277,21 @@ test("the one session of older versions becomes an account", () => {
   store.setItem("oauth_session", JSON.stringify({ ...record, did: "did:plc:old" }));
   migrateLegacySession();
   expect(store.keys()).toEqual([KEY, "oauth_accounts", "oauth_current_did"]);
+});
+
+test("an answer that holds no tokens costs nobody the sign-in", async () => {
+  const session = openTab();
+  let isInTrouble = true;
+  stubServers(() => json(isInTrouble ? { status: "ok" } : newTokens));
+  await expect(session.fetch(POSTS)).rejects.not.toBeInstanceOf(TokenRefreshError);
+  expect(readStored()).toMatchObject({ accessToken: "access-1", refreshToken: "refresh-1" });
+  isInTrouble = false;
+  expect((await session.fetch(POSTS)).status).toBe(200);
+});
+
+test("a server that doesn't say how long its tokens last isn't asked for new ones at every request", async () => {
+  const session = openTab();
+  const sent = stubServers(() => json({ access_token: "access-2", refresh_token: "refresh-2" }));
+  for (let request = 0; request < 3; request++) await session.fetch(POSTS);
+  expect(refreshes(sent)).toHaveLength(1);
 });

@@ -7,7 +7,7 @@ import {
   refusesTokens,
   type SessionResponse,
 } from "./answers.ts";
-import { AuthServer, type TokenResponse } from "./authServer.ts";
+import { AuthServer, readTokenResponse, type TokenResponse } from "./authServer.ts";
 import type { DPoPRequests } from "./dpopRequests.ts";
 import { TokenRefreshError } from "./errors.ts";
 import { parseRecord, type SessionRecord } from "./sessionRecord.ts";
@@ -158,7 +158,7 @@ export class Session {
     }
 
     if (response.ok) {
-      this.#takeOver(await withTimeout(() => response.json(), Session.refreshTimeoutMs));
+      this.#takeOver(readTokenResponse(await withTimeout(() => response.json(), Session.refreshTimeoutMs)));
       return;
     }
     if (!refusesTokens(response, body)) {
