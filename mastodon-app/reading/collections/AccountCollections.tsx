@@ -36,7 +36,7 @@ function createPages(id: string, instance: string, isFeaturing: boolean) {
   return async (isFirst: boolean): Promise<FetchedPage<Collection>> => {
     if (isFirst) pages = open();
     const { done, value } = await pages.next();
-    return { done, value: (value?.collections ?? []) as Collection[] };
+    return { done, value: (value?.collections ?? []) as Collection[], isLast: !pages.hasMore };
   };
 }
 
@@ -65,7 +65,6 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
     () => new PagedList<Collection>({ fetchItems: createPages(id, instance, isFeaturing) }),
   );
   const { phase, error, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
-  const canHaveMore = hasMore && entries.length > 0 && entries.length % PAGE_SIZE === 0;
 
   useEffect(() => void list.load(true), []);
   function retry() {
@@ -156,7 +155,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
                 {t("Show more…")}
               </TryAgain>
             ) : (
-              canHaveMore && (
+              hasMore && (
                 <button type="button" class="btn plain" onClick={() => void list.load()}>
                   {t("Show more…")}
                 </button>

@@ -37,6 +37,15 @@ test("an overtaken load changes nothing, and a failed one is repeated as it was"
   expect(list.state.entries).toEqual([4]);
 });
 
+test("ends behind the page that the server calls its last, however many entries that holds", async () => {
+  const pages = [{ value: [1] }, { value: [2, 3], isLast: true }];
+  const list = new PagedList({ fetchItems: async () => pages.shift() });
+  await list.load(true);
+  expect(list.state.hasMore).toBe(true);
+  await list.load();
+  expect(list.state).toMatchObject({ entries: [1, 2, 3], hasMore: false });
+});
+
 test("a further page that a failing reload has overtaken is not skipped", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const pages = [[1], [2], [3]];

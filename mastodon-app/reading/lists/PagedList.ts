@@ -5,6 +5,8 @@ export interface FetchedPage<Entry> {
   /** There was nothing left; `value` doesn't count. */
   done?: boolean;
   value?: readonly Entry[];
+  /** The server has named no page behind it. Short pages tell nothing: servers leave out what the user may not see. */
+  isLast?: boolean;
 }
 
 export interface PagedListState<Entry> {
@@ -108,7 +110,7 @@ export class PagedList<Entry> {
       if (!Array.isArray(page?.value)) throw new TypeError("The page holds no list");
       if (page.value.length === 0) break;
       const entries = this.source.arrange?.(page.value, isFirst ? [] : this.state.entries) ?? page.value;
-      if (entries.length > 0) return { entries, hasMore: true };
+      if (entries.length > 0) return { entries, hasMore: !page.isLast };
     }
     return { entries: [], hasMore: !isNewest() };
   }

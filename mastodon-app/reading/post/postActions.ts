@@ -230,12 +230,20 @@ function createReactionPager(instance: string, id: string) {
       new Paginator((params: object) => post.favouritedBy.list.$raw(params as never), LIMIT),
     ] as const;
   let lists = start();
+  /** A page waits for that of the other list, also when that one has to be asked for again. */
+  let arrived: (Awaited<ReturnType<(typeof lists)[number]["next"]>> | undefined)[] = [];
   const tag = (accounts: Account[] | undefined, type: string) =>
     (accounts ?? []).map((account) => ({ ...account, _types: [type] }));
 
   return async (isFirst?: boolean): Promise<{ value: Account[]; done: boolean }> => {
-    if (isFirst) lists = start();
-    const [boosters, likers] = await Promise.all([lists[0].next(), lists[1].next()]);
+    if (isFirst) {
+      lists = start();
+      arrived = [];
+    }
+    const pages = arrived;
+    const read = async (index: 0 | 1) => (pages[index] ??= await lists[index].next());
+    const [boosters, likers] = await Promise.all([read(0), read(1)]);
+    arrived = [];
     const value = [...tag(boosters.value, "reblog"), ...tag(likers.value, "favourite")];
     return { value, done: value.length === 0 || Boolean(boosters.done && likers.done) };
   };

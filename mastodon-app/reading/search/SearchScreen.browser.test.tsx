@@ -5,6 +5,7 @@ import { clearPage, draw } from "../../core/kit/testPage.tsx";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { SearchScreen } from "./SearchScreen.tsx";
+import { addPage } from "./useSearchRun.ts";
 
 const ann = { id: "1", acct: "ann", username: "ann", display_name: "Ann", url: "https://a.example/@ann" };
 
@@ -74,3 +75,13 @@ it.each(["{Enter}", "{Escape}{Enter}"])(
     expect(history.length).toBe(length);
   },
 );
+
+it("further hashtags are found on servers where they have nothing but a name", () => {
+  const name = (...names: string[]) => names.map((one) => ({ name: one }));
+  expect(addPage(name("tea", "tide"), name("tide", "tin"))).toEqual({
+    items: name("tea", "tide", "tin"),
+    hasMore: true,
+  });
+  // The server has ignored where the page was to begin.
+  expect(addPage(name("tea"), name("tea"))).toEqual({ items: name("tea"), hasMore: false });
+});

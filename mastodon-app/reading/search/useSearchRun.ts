@@ -35,7 +35,11 @@ export const NO_SEARCH: SearchState = {
   offset: 0,
 };
 
-const getId = (item: object | undefined): unknown => (item && "id" in item ? item.id : undefined);
+/** On many servers hashtags have nothing but a name. */
+function getId(item: object | undefined): unknown {
+  if (!item) return undefined;
+  return "id" in item ? item.id : "name" in item ? item.name : undefined;
+}
 
 /** Puts a further page under what is shown. A server that ignores the offset sends the first page again. */
 export function addPage<Item extends object>(

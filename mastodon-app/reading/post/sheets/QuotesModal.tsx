@@ -17,12 +17,12 @@ export function QuotesModal({ statusId, instance, onClose = () => {} }: QuoteShe
   const [list] = useState(() => {
     const { quotes } = quoteRequests(statusId, instance);
     const pages = new Paginator(quotes.list.$raw, { limit: PAGE_SIZE });
-    return new PagedList<mastodon.v1.Status>({ fetchItems: () => pages.next() });
+    return new PagedList<mastodon.v1.Status>({
+      fetchItems: async () => ({ ...(await pages.next()), isLast: !pages.hasMore }),
+    });
   });
   const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
   useEffect(() => void list.load(true), []);
-  // A short page is the last one.
-  const canHaveMore = hasMore && entries.length % PAGE_SIZE === 0;
 
   return (
     <Sheet id="quotes-modal" title={t("Quotes")} onClose={onClose}>
@@ -39,7 +39,7 @@ export function QuotesModal({ statusId, instance, onClose = () => {} }: QuoteShe
           </>
         ) : entries.length === 0 ? (
           t("No quotes yet")
-        ) : canHaveMore ? (
+        ) : hasMore ? (
           <button type="button" class="btn plain" onClick={() => void list.load()}>
             {t("Show more…")}
           </button>
