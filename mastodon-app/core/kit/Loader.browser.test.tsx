@@ -8,20 +8,20 @@ afterEach(() => {
   clearPage();
 });
 
-it("a wait that grows long says so, and a button that waits stays as it is", () => {
+it("a wait for an answer that grows long says so, and one for work that goes on doesn't", () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   draw(
     <>
       <p>
-        <Loader />
+        <Loader isAnswer />
       </p>
-      <button type="button">
+      <div id="work">
         <Loader />
-      </button>
+      </div>
     </>,
   );
   expect(find("p").innerText.trim()).toBe("");
   act(() => void vi.advanceTimersByTime(15_000));
   expect(find("p").innerText).toContain("The server hasn't answered yet.");
-  expect(find("button").innerText.trim()).toBe("");
+  expect(find("#work").innerText.trim()).toBe("");
 });

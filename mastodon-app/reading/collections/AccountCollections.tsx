@@ -149,7 +149,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
           </ul>
           <footer class="ui-state">
             {phase === "loading" ? (
-              <Loader />
+              <Loader isAnswer />
             ) : phase === "error" ? (
               <TryAgain class="btn plain" onRetry={retry}>
                 {t("Show more…")}
@@ -179,7 +179,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
               t("No collections yet.")
             )
           ) : (
-            <Loader />
+            <Loader isAnswer />
           )}
         </p>
       )}

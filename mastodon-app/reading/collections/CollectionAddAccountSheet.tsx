@@ -184,7 +184,7 @@ export function CollectionAddAccountSheet({
         </>
       ) : (
         ["loading", "default"].includes(state) && (
-          <p class="ui-state">{state === "loading" ? <Loader /> : t("No accounts found.")}</p>
+          <p class="ui-state">{state === "loading" ? <Loader isAnswer /> : t("No accounts found.")}</p>
         )
       )}
       {state === "error" && (

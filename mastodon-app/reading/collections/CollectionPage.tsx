@@ -101,7 +101,7 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
           <FailedLoad text={t("Unable to load collection.")} error={error} onRetry={() => void load()} />
         ) : (
           <p class="state">
-            <Loader />
+            <Loader isAnswer />
           </p>
         )
       ) : (

@@ -9,7 +9,7 @@ export interface EmptyStateProps extends Pick<Loaded<unknown>, "state" | "reload
 
 /** Stands where a list has nothing to show, and says why. */
 export function EmptyState({ state, reload, emptyText, errorText }: EmptyStateProps) {
-  if (state !== "error") return <p class="state">{state === "loading" ? <Loader /> : emptyText}</p>;
+  if (state !== "error") return <p class="state">{state === "loading" ? <Loader isAnswer /> : emptyText}</p>;
   return (
     <div class="state" role="alert">
       <p>{errorText}</p>

@@ -61,7 +61,7 @@ export function FilteredNotifications({ policy, onChange }: FilteredNotification
           <TryAgain onRetry={() => void load()} />
         </div>
       )}
-      {!requests && !hasFailed && <Loader abrupt />}
+      {!requests && !hasFailed && <Loader abrupt isAnswer />}
       {requests && (
         <ul>
           {requests.map((request) => (

@@ -57,7 +57,7 @@ function SenderNotifications({ accountId, onPress }: { accountId: string; onPres
       () => setFound("error"),
     );
   }, []);
-  if (!found) return <Loader abrupt />;
+  if (!found) return <Loader abrupt isAnswer />;
   if (found === "error") return <p role="alert">{t("Unable to load notifications")}</p>;
   if (found.length === 0) return <p class="ui-state insignificant">{t("Nothing to show")}</p>;
   return (

@@ -237,7 +237,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
           )}
           {hasMore && extras.isSettled && (
             <p class="notifications-more">
-              {phase === "loading" && <Loader />}
+              {phase === "loading" && <Loader isAnswer />}
               {phase === "error" && !isSettled && (
                 <TryAgain class="btn plain block" onRetry={() => void loadNotifications(false)}>
                   {t("Show more…")}

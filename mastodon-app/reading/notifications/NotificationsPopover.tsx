@@ -79,7 +79,7 @@ export function NotificationsPopover({ onClose }: { onClose: () => void }) {
         ) : phase === "default" ? (
           <p class="state">{t("You're all caught up.")}</p>
         ) : (
-          <Loader abrupt />
+          <Loader abrupt isAnswer />
         ))}
       <footer>
         <Link class="btn plain" to="/mentions">

@@ -55,7 +55,7 @@ export function Endorsements({ accountID, username, onlyOpenIfHasEndorsements }:
     <section ref={ref} class="endorsements">
       <h3>{t("Profiles featured by @{0}", [username])}</h3>
       {state === "loading" ? (
-        <Loader />
+        <Loader isAnswer />
       ) : accounts.length > 0 ? (
         <ul class={accounts.length >= EXPANDED_FROM ? "expanded" : undefined}>
           {accounts.map((account) => (

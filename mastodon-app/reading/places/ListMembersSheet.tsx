@@ -59,7 +59,7 @@ export function ListMembersSheet({ listID, onClose }: ListMembersSheetProps) {
           )
         ) : (
           <p class="ui-state">
-            <Loader />
+            <Loader isAnswer />
           </p>
         )}
       </div>

@@ -37,7 +37,7 @@ export function EditHistoryModal({ status, instance, fetchStatusHistory, onClose
         {state === "error" && <p class="state">{t("Failed to load history")}</p>}
         {state === "loading" && (
           <p class="state">
-            <Loader /> {t("Loading…")}
+            <Loader isAnswer /> {t("Loading…")}
           </p>
         )}
         <ol class="edit-versions">

@@ -157,7 +157,9 @@ export function SearchResultList({ state: found, instance, type, toTyped }: Sear
           // One kind alone has its loader below.
           phase !== "error" &&
           (phase !== "loading" || !type) && (
-            <p class="ui-state insignificant">{phase === "loading" ? <Loader /> : empty && t(empty)}</p>
+            <p class="ui-state insignificant">
+              {phase === "loading" ? <Loader isAnswer /> : empty && t(empty)}
+            </p>
           )
         )}
       </section>

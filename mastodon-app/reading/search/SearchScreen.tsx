@@ -167,7 +167,7 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
               (isLoading || state.results[type].length > 0) && (
                 <div class="ui-state insignificant">
                   {isLoading ? (
-                    <Loader />
+                    <Loader isAnswer />
                   ) : state.hasMore ? (
                     <MoreButton onWanted={() => void run(false)} root={container.current} />
                   ) : (

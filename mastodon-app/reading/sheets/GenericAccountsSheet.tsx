@@ -117,7 +117,7 @@ function AccountList({
             </ul>
             {isLoading ? (
               <p class="ui-state">
-                <Loader />
+                <Loader isAnswer />
               </p>
             ) : phase === "error" ? (
               // Not asked again when it comes into view: a server that fails would be asked without end.
@@ -139,7 +139,7 @@ function AccountList({
           </>
         ) : isLoading ? (
           <p class="ui-state">
-            <Loader />
+            <Loader isAnswer />
           </p>
         ) : phase === "error" ? (
           <div class="ui-state" role="alert">

@@ -103,7 +103,7 @@ export function HeroNotes({ hero, instance, phase, reload, hasReplies }: HeroNot
       {isElsewhere && <OtherServerNote key={hero?.id} {...{ hero, instance, isLoading }} />}
       {isLoading && expected > 0 && !hasReplies && (
         <div class="ui-state">
-          <Loader abrupt={expected >= MANY_REPLIES} />
+          <Loader isAnswer abrupt={expected >= MANY_REPLIES} />
         </div>
       )}
       {phase === "error" && (expected > 0 || hero?.inReplyToId) && (

@@ -153,7 +153,7 @@ export function PostMediaView({ post, instance, index, close }: MediaView) {
   if (!post || !MediaModal) {
     return (
       <div class="media-modal media-loading">
-        <Loader abrupt />
+        <Loader abrupt isAnswer />
       </div>
     );
   }

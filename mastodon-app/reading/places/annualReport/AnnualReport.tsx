@@ -58,7 +58,7 @@ function ReportOfYear({ year }: { year: string }) {
       <div class="deck">
         <div class={`report${isLoading ? " loading-mask" : ""}`}>
           <h1>{year} #Wrapstodon</h1>
-          {isLoading && <Loader />}
+          {isLoading && <Loader isAnswer />}
           {error !== undefined && (
             <div class="ui-state" role="alert">
               <p>{t("Error: {e}", { e: error })}</p>

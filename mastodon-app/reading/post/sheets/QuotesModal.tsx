@@ -29,7 +29,7 @@ export function QuotesModal({ statusId, instance, onClose = () => {} }: QuoteShe
       {entries.length > 0 && <QuotedPosts posts={entries} instance={instance} showQuoteCount />}
       <div class="ui-state" role={phase === "error" ? "alert" : undefined}>
         {phase === "start" || phase === "loading" ? (
-          <Loader />
+          <Loader isAnswer />
         ) : phase === "error" ? (
           <>
             {entries.length === 0 && <p>{t("Error loading quotes")}</p>}
