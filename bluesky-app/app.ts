@@ -133,9 +133,9 @@ function startLoading(
   preferences: PreferencesProvider,
 ): void {
   if (isAuthenticated) {
-    askUntilAnswered(() => dataLayer.declarative.ensureCurrentUser()).catch((error: unknown) =>
-      console.warn("Error preloading current user:", error),
-    );
+    askUntilAnswered(() => dataLayer.declarative.ensureCurrentUser())
+      .then(({ suspension }) => suspension && showToast(suspension, { style: "warning", timeout: 0 }))
+      .catch((error: unknown) => console.warn("Error preloading current user:", error));
   }
   askUntilAnswered(() => preferences.requirePreferences()).catch((error: unknown) =>
     console.warn("Error preloading preferences:", error),

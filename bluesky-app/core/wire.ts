@@ -69,6 +69,8 @@ interface ProfileLabelDecisions {
   contentLabel?: LabelDecision | null;
   /** Built from the account's own profile record, without the app view's counts and `viewer`. */
   isPartial?: boolean;
+  /** Why the network shows nothing of the signed-in account, in words for its owner. */
+  suspension?: string;
 }
 export type ProfileViewBasic = Wire<AppBskyActorDefs.ProfileViewBasic> & ProfileLabelDecisions;
 export type ProfileView = Wire<AppBskyActorDefs.ProfileView> & ProfileLabelDecisions;

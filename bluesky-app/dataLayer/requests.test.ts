@@ -330,6 +330,19 @@ describe("people", () => {
     });
   });
 
+  it("knows who is signed in, and why nobody sees them, when the account is suspended", async () => {
+    const api = {
+      session: { did: "did:plc:me" },
+      getSession: refuse(400, "InvalidRequest"),
+      getProfile: refuse(400, "AccountTakedown"),
+      getProfileRecord: refuse(400, "RepoTakendown"),
+    };
+    const requests = setUpRequests({ api });
+    await requests.loadCurrentUser();
+    const user = requests.dataStore.$currentUser.get();
+    expect(user).toMatchObject({ did: "did:plc:me", suspension: expect.stringContaining("suspended") });
+  });
+
   it("replaces likes without a cursor, and appends with one", async () => {
     const getLikes = async (_uri: string, { cursor }: { cursor?: string }) => ({
       likes: [{ actor: makeProfile(`did:plc:${cursor ?? "first"}`) }],

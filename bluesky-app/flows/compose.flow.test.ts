@@ -124,6 +124,35 @@ test("a thread of three posts with four images hangs together by the server's ow
   expect(third?.value.reply).toEqual({ root: reference(first), parent: reference(second) });
 });
 
+test("a photo full of detail reaches a server that takes pictures of 1 MB", async () => {
+  const page = await openComposer();
+  const photo = await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement("canvas"), { width: 1000, height: 800 });
+    const context = canvas.getContext("2d");
+    const image = new ImageData(canvas.width, canvas.height);
+    let state = 1;
+    for (let index = 0; index < image.data.length; index++) {
+      state = (state * 48271) % 2147483647;
+      image.data[index] = index % 4 === 3 ? 255 : state % 256;
+    }
+    context?.putImageData(image, 0, 0);
+    return canvas.toDataURL("image/jpeg", 1).split(",")[1] ?? "";
+  });
+  const buffer = Buffer.from(photo, "base64");
+  let uploads = 0;
+  page.on("request", (request) => {
+    if (request.method() === "POST" && request.url().includes("uploadBlob")) uploads += 1;
+  });
+  await page.keyboard.type("Gravel");
+  await page.locator(".composer-file-input").setInputFiles({ name: "a.jpg", mimeType: "image/jpeg", buffer });
+  await composer(page).getByRole("img", { name: "Preview" }).waitFor();
+  await composer(page).getByRole("button", { name: "Post", exact: true }).click();
+  await page.getByText("Your post was sent").waitFor({ timeout: 30_000 });
+  const [post] = await readPosts(1);
+  expect(post?.value.embed).toMatchObject({ images: [{ image: { mimeType: "image/jpeg" } }] });
+  expect(uploads).toBe(2);
+});
+
 /** A second of changing colours, in a format that the test browser can play. */
 const recordFilm = (page: Page): Promise<number[]> =>
   page.evaluate(async () => {

@@ -209,3 +209,13 @@ test("a client opened in a hidden tab shows its posts once it is looked at", asy
   await page.evaluate(() => window.dispatchEvent(new Event("look-at-tab")));
   await posts(page).first().waitFor();
 });
+
+test.each([
+  ["lotte", "Your account is deactivated."],
+  ["vasko", "Your account has been suspended."],
+])("%s, whom nobody sees any more, reads why and can still open the composer", async (account, reason) => {
+  const page = await openClient({ account });
+  await page.getByText(reason).waitFor();
+  await page.getByRole("button", { name: "New Post" }).filter({ visible: true }).first().click();
+  await page.locator("post-composer").getByRole("textbox").waitFor();
+});

@@ -16,6 +16,7 @@ export {
   ApiError,
   askUntilAnswered,
   explainFailure,
+  explainSuspension,
   getRetryDelayMs,
   getServerMessage,
   isPassing,

@@ -5,7 +5,7 @@ import { writeCollections, writeFollows, writePrivateState, writeProfiles } from
 import { people } from "./seed/people.ts";
 import { type WrittenPost, writePosts, writeReactions } from "./seed/posts.ts";
 import { Seeder } from "./seed/writer.ts";
-import type { ReferenceServers } from "./servers.ts";
+import { type ReferenceServers, suspendAccount } from "./servers.ts";
 import type { ChatStore } from "./services/chat/store.ts";
 
 export interface PracticeAccount {
@@ -46,6 +46,16 @@ async function writeConflicts(seeder: Seeder, posts: WrittenPost[]): Promise<voi
   await seeder.flush();
 }
 
+/** Last of all: nothing more can be written to these accounts, and others hardly see a trace of them. */
+async function writeFates(seeder: Seeder, servers: ReferenceServers): Promise<void> {
+  for (const { name, fate } of people) {
+    const { agent, did } = seeder.get(name);
+    if (fate === "deactivated") await agent.com.atproto.server.deactivateAccount({});
+    if (fate === "suspended") await suspendAccount(servers, did);
+  }
+  await servers.processAll();
+}
+
 async function pinPost(seeder: Seeder, name: string, id: string, posts: WrittenPost[]): Promise<void> {
   const pinnedPost = posts.find(({ seed }) => seed.id === id)?.ref;
   await seeder.get(name).agent.upsertProfile((profile) => ({ ...profile, pinnedPost }));
@@ -70,6 +80,7 @@ export async function seedNetwork(servers: ReferenceServers, chats: ChatStore): 
   await writeEditorial(seeder, posts, records, servers);
   await writePrivateState(seeder, posts, records);
   writeChats(seeder, posts, chats);
+  await writeFates(seeder, servers);
   return {
     accounts: people.map(({ name, displayName = "" }) => {
       const { did, handle } = seeder.get(name);

@@ -290,3 +290,19 @@ export async function startReferenceServers(
     },
   };
 }
+
+/** As the network's moderation does it: the account's own server goes on serving it, and nobody sees what it says. */
+export async function suspendAccount({ ports }: ReferenceServers, did: string): Promise<void> {
+  const answer = await fetch(`http://localhost:${ports.appView}/xrpc/com.atproto.admin.updateSubjectStatus`, {
+    method: "POST",
+    headers: {
+      "content-type": "application/json",
+      authorization: `Basic ${Buffer.from(`admin:${ADMIN_PASSWORD}`).toString("base64")}`,
+    },
+    body: JSON.stringify({
+      subject: { $type: "com.atproto.admin.defs#repoRef", did },
+      takedown: { applied: true, ref: "practice" },
+    }),
+  });
+  if (!answer.ok) throw new Error(`The app view did not suspend ${did}: ${await answer.text()}`);
+}

@@ -1,20 +1,29 @@
-import { buildProfileFromRecord } from "../../core/dataHelpers.ts";
+import { buildProfileFromRecord, INVALID_HANDLE } from "../../core/dataHelpers.ts";
 import type { Profile } from "../../core/wire.ts";
-import { isRecordNotFound } from "../../network/api.ts";
+import { ApiError, explainSuspension, isPassing } from "../../network/api.ts";
 import type { LoaderDeps } from "./deps.ts";
+
+/** Of an account that they have suspended, servers don't tell everything even to its owner. */
+function requireRefusal(error: unknown): void {
+  if (!(error instanceof ApiError) || isPassing(error)) throw error;
+}
 
 /** The account itself and others in full. */
 export function createProfileLoaders(deps: LoaderDeps) {
   const { api, dataStore, requireLabelers } = deps;
 
   async function loadCurrentUser(): Promise<void> {
-    const session = await api.getSession();
+    const session = await api.getSession().catch((error: unknown) => {
+      requireRefusal(error);
+      return { did: api.session.did, handle: INVALID_HANDLE };
+    });
     let profile: Profile;
     try {
       profile = await api.getProfile(session.did);
     } catch (error) {
       console.warn("getProfile failed, falling back to the profile record", error);
-      profile = await loadCurrentUserFromRecord(session);
+      const suspension = explainSuspension(error);
+      profile = { ...(await loadCurrentUserFromRecord(session)), ...(suspension && { suspension }) };
     }
     dataStore.$currentUser.set(profile);
   }
@@ -28,8 +37,8 @@ export function createProfileLoaders(deps: LoaderDeps) {
     handle: string;
   }): Promise<Profile> {
     const record = await api.getProfileRecord().catch((error: unknown) => {
-      if (isRecordNotFound(error)) return null;
-      throw error;
+      requireRefusal(error);
+      return null;
     });
     return buildProfileFromRecord({ did, handle, record });
   }

@@ -5,6 +5,7 @@ import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import {
   classnames,
+  getByteLength,
   graphemeCount,
   keepUnsent,
   readFileAsDataUrl,
@@ -39,6 +40,8 @@ interface TextField {
   label: string;
   value: string;
   maxGraphemes: number;
+  /** Servers count the letters in UTF-8, too; most take ten times as many bytes as characters. */
+  maxBytes?: number;
   isLong?: boolean;
   placeholder?: string;
   onInput: (value: string) => void;
@@ -58,13 +61,21 @@ export abstract class FormSheet extends AskingSheet {
   #error: string | null = null;
   #cropping: { picture: FormPicture; source: string } | null = null;
   #pictureToPick: FormPicture | null = null;
+  /** As they were last drawn, by id */
+  readonly #fields = new Map<string, TextField>();
 
   protected abstract _canSave(): boolean;
   protected abstract fieldsTemplate(): TemplateResult;
   /** Makes the event that hands over what was entered. */
   protected abstract createSaveEvent(callbacks: SaveCallbacks): Promise<Event>;
   protected getFailureText(error: unknown): string {
-    return error instanceof SignedOutError ? error.message : this.texts.failure;
+    if (error instanceof SignedOutError) return error.message;
+    const excess = [...this.#fields.values()].find(
+      ({ value, maxGraphemes, maxBytes = 10 * maxGraphemes }) => getByteLength(value) > maxBytes,
+    );
+    if (!excess) return this.texts.failure;
+    const name = excess.label.charAt(0) + excess.label.slice(1).toLowerCase();
+    return `${name} is too long. Please shorten it.`;
   }
 
   constructor() {
@@ -198,6 +209,7 @@ export abstract class FormSheet extends AskingSheet {
 
   protected textFieldTemplate(field: TextField): TemplateResult {
     const { id, label, value, maxGraphemes, isLong = false, placeholder, onInput } = field;
+    this.#fields.set(id, field);
     const count = graphemeCount(value);
     const isTooLong = count > maxGraphemes;
     const onInputEvent = (event: InputEvent & { target: HTMLInputElement | HTMLTextAreaElement }) => {

@@ -234,6 +234,12 @@ test("a new list has a kind and a name of some letters, and one too long for the
   await userEvent.fill(field("Description"), "👩‍👩‍👧".repeat(301));
   await expect.element(page.getByText("301/300")).toHaveClass("overflow");
   await expect.element(button("Create")).toBeDisabled();
+  await userEvent.fill(field("List Name"), "Families");
+  await userEvent.fill(field("Description"), "👨‍👩‍👧‍👦".repeat(121));
+  const second = nextDetail<ListCreateDetail>(sheet, "list-create");
+  await userEvent.click(button("Create"));
+  (await second).errorCallback(new Error("InvalidRequest"));
+  await expect.element(page.getByText("Description is too long. Please shorten it.")).toBeVisible();
 });
 
 test("only what was changed is handed over, and the page is held while it isn't saved", async () => {

@@ -1,11 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
-import { getByteLength, graphemeCount } from "../../core/utils.ts";
+import { graphemeCount } from "../../core/utils.ts";
 import { FormPicture } from "../forms/form-sheet/formPicture.ts";
 import { FormSheet } from "../forms/form-sheet.ts";
 
 const MAX_NAME_LENGTH = 64;
 const MAX_DESCRIPTION_LENGTH = 300;
-/** The servers count the letters of a name in UTF-8. */
 const MAX_NAME_BYTES = 64;
 
 /** What the forms of a new list and of an existing one have in common. */
@@ -31,12 +30,6 @@ export abstract class ListFormSheet extends FormSheet {
     );
   }
 
-  protected override getFailureText(error: unknown): string {
-    return getByteLength(this.name) > MAX_NAME_BYTES
-      ? "List name is too long. Please shorten it."
-      : super.getFailureText(error);
-  }
-
   protected listFieldsTemplate({
     namePlaceholder,
     afterAvatar,
@@ -54,6 +47,7 @@ export abstract class ListFormSheet extends FormSheet {
         label: "List Name",
         value: this.name,
         maxGraphemes: MAX_NAME_LENGTH,
+        maxBytes: MAX_NAME_BYTES,
         placeholder: namePlaceholder,
         onInput: (value) => {
           this.name = value;

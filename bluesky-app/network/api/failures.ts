@@ -48,6 +48,18 @@ export function getServerMessage(error: unknown): string | null {
   return typeof message === "string" && message && !FOR_DEVELOPERS.test(message) ? message : null;
 }
 
+const SUSPENSIONS = {
+  suspended: "Your account has been suspended. Nobody sees it, or what you post.",
+  deactivated: "Your account is deactivated. Nobody sees it until you activate it again.",
+};
+
+/** What it means for the signed-in account when this was the answer to a question about it. */
+export function explainSuspension(error: unknown): string | null {
+  const name = error instanceof ApiError ? String(error.data?.error) : "";
+  if (/^(Account|Repo)Deactivated$/.test(name)) return SUSPENSIONS.deactivated;
+  return /^(Account|Repo)(Takedown|Takendown|Suspended)$/.test(name) ? SUSPENSIONS.suspended : null;
+}
+
 /** What the platform throws; its words are for developers. */
 const PLATFORM_ERRORS = [TypeError, SyntaxError, RangeError, ReferenceError, DOMException, TimeoutError];
 

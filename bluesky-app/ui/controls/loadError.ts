@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { RequestTracker } from "../../dataLayer/requestTracker.ts";
-import { isUnanswered, SignedOutError } from "../../network/api.ts";
+import { ApiError, explainSuspension, isUnanswered, SignedOutError } from "../../network/api.ts";
 
 export interface LoadErrorOptions {
   heading?: string;
@@ -12,9 +12,11 @@ export interface LoadErrorOptions {
   isRetrying?: boolean;
 }
 
-/** Null when the server itself has refused. */
+/** Null when the server itself has refused, for a reason that lies in the request. */
 export function describeOutage(error: unknown): string | null {
   if (error instanceof SignedOutError) return error.message;
+  // Of somebody else's account the network says the same with another status.
+  if (error instanceof ApiError && error.status === 401) return explainSuspension(error);
   if (!isUnanswered(error)) return null;
   return navigator.onLine
     ? "The server can't be reached right now."

@@ -72,7 +72,7 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
     if (!convos && failure) return failure;
     if (!convos || !currentUser) return convoSkeletonsTemplate(SKELETON_COUNT);
     const cursor = derived.$convoListCursor.get();
-    const accepted = convos.filter(({ status }) => status === "accepted");
+    const accepted = convos.filter(({ status }) => status !== "request");
     // The first pages may hold nothing but requests.
     if (accepted.length === 0 && !cursor) {
       if (failure) return failure;
@@ -132,7 +132,7 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
     reloadForUnread(root, {
       countUnread: () => $numNotifications.get() - $numUnreadRequestConvos.get(),
       getCounted: () =>
-        derived.$convoList.get()?.filter(({ status, muted }) => status === "accepted" && !muted),
+        derived.$convoList.get()?.filter(({ status, muted }) => status !== "request" && !muted),
       reload,
     });
   }

@@ -86,6 +86,7 @@ test("conversations behind a page of requests are reached, and again after a rel
 
 test.each([
   ["accepted", chatView, "$numNotifications"],
+  [undefined, chatView, "$numNotifications"],
   ["request", chatRequestsView, "$numUnreadRequestConvos"],
 ] as const)(
   "the list of chats with the status %j follows the number of new messages",

@@ -105,6 +105,14 @@ const CHATS: Chat[] = [
     lines: [say("quiet", "Hello. I liked your picture of the wake. That is all.")],
   },
   {
+    with: "lotte",
+    ago: 12000,
+    lines: [
+      say("marta", "Is the thermos still yours to give?"),
+      say("lotte", "It is on the pier, under the blue box.", { reactions: ["❤️ marta"] }),
+    ],
+  },
+  {
     with: "commons quiet spoilers",
     ago: 2000,
     unread: 1,
@@ -138,7 +146,7 @@ const CHATS: Chat[] = [
     ],
   },
   {
-    with: "ferry pavel tomas",
+    with: "ferry pavel tomas vasko",
     ago: 5000,
     group: {
       name: "Window seats",
@@ -150,6 +158,7 @@ const CHATS: Chat[] = [
     lines: [
       say("marta", "For everyone who looks out. Post what you see."),
       say("tomas", "Fog. Beautiful fog."),
+      say("vasko", "A lighthouse. Allegedly."),
       say("pavel", "Clouds. Less beautiful clouds."),
     ],
   },

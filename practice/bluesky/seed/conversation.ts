@@ -1,4 +1,4 @@
-import { people } from "./people.ts";
+import { presentPeople } from "./people.ts";
 import { createRandom } from "./random.ts";
 import { readingAnswers } from "./readingAnswers.ts";
 import { post, reply, type SeedPost } from "./types.ts";
@@ -13,7 +13,7 @@ const SCRIPTS: [RegExp, string, string][] = [
 /** A question that two hundred answers were given to. */
 export function createLongConversation(): SeedPost {
   const random = createRandom("reading");
-  const readers = people
+  const readers = presentPeople
     .map(({ name }) => name)
     .filter((name) => !/megadeals|commons|spoilers|bayweather|kettle/.test(name));
   const question = post(

@@ -42,7 +42,7 @@ const LISTS = [
     name: "Sea people",
     purpose: "curatelist",
     description: "Everyone who smells of salt.",
-    members: "ferry bayweather pavel otto tomas",
+    members: "ferry bayweather pavel otto tomas lotte vasko",
   },
   {
     key: "makers",

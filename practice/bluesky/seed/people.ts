@@ -15,6 +15,8 @@ export interface Person {
   /** Who may write to this person in chats. */
   chats?: "all" | "following" | "none";
   labels?: string[];
+  /** What became of the account after all that it wrote; it can still be signed in to. */
+  fate?: "deactivated" | "suspended";
 }
 
 /** The people of the practice network. The first one is the account that most screens are looked at with. */
@@ -27,7 +29,7 @@ export const people: Person[] = [
     avatar: { hue: 205, shape: "bird" },
     banner: 205,
     follows:
-      "jonas aiko reem hana kettle devika tomas ngozi ferry wren samir ines pavel mei otto bayweather lars".split(
+      "jonas aiko reem hana kettle devika tomas ngozi ferry wren samir ines pavel mei otto bayweather lars lotte vasko".split(
         " ",
       ),
     chats: "all",
@@ -225,4 +227,25 @@ export const people: Person[] = [
     banner: 215,
     follows: ["marta"],
   },
+  {
+    name: "lotte",
+    displayName: "Lotte Vink",
+    description: "Back after the harvest. Or not.",
+    avatar: { hue: 75, shape: "face" },
+    follows: "marta jonas ines".split(" "),
+    chats: "all",
+    fate: "deactivated",
+  },
+  {
+    name: "vasko",
+    displayName: "Vasko",
+    description: "The truth about lighthouses.",
+    avatar: { hue: 260, shape: "boat" },
+    follows: "marta ferry".split(" "),
+    chats: "all",
+    fate: "suspended",
+  },
 ];
+
+/** Those who write, like and answer up to this day. */
+export const presentPeople = people.filter(({ fate }) => !fate);

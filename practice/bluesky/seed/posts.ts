@@ -1,7 +1,7 @@
 import type { BlobRef } from "@atproto/api";
 import { createLongConversation } from "./conversation.ts";
 import { days } from "./days.ts";
-import { people } from "./people.ts";
+import { presentPeople } from "./people.ts";
 import { drawScene } from "./pictures.ts";
 import { createRandom } from "./random.ts";
 import { threads } from "./threads.ts";
@@ -176,7 +176,7 @@ function addGates(seeder: Seeder, posts: WrittenPost[], byId: Map<string, Writte
 /** Likes and reposts; some likes of Marta's posts come by way of a repost. */
 export async function writeReactions(seeder: Seeder, posts: WrittenPost[]): Promise<void> {
   const random = createRandom("reactions");
-  const readers = people
+  const readers = presentPeople
     .map(({ name }) => name)
     .filter((name) => !/megadeals|commons|bayweather|lars/.test(name));
   const reposts = new Map<string, RecordRef>();

@@ -207,4 +207,18 @@ export const threads: SeedPost[] = [
     ),
     reply("nadia", "An E, slightly flat."),
   ),
+  post(
+    "marta",
+    "6d",
+    "Who on the early ferry has a spare thermos? Mine went overboard, with honours.",
+    { likes: 3 },
+    reply(
+      "lotte",
+      "I have two. One of them leaks.",
+      reply("marta", "I'll take the other one.", reply("jonas", "They both leak. I sold them to her.")),
+    ),
+    reply("vasko", "Lighthouses are empty thermoses. Think about it."),
+  ),
+  post("vasko", "8d", "Nobody has ever seen a lighthouse and its keeper in one room.", { id: "lighthouse" }),
+  post("jonas", "7d", "I have read this four times and now I'm not sure either.", { quotes: "lighthouse" }),
 ];
