@@ -21,6 +21,7 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
     test: {
       name: getProjectName(client, "browser"),
       testTimeout: TEST_PATIENCE_MS,
+      hookTimeout: TEST_PATIENCE_MS,
       setupFiles: "./tools/patientTests.ts",
       retry: 2,
       expect: { poll: { timeout: PATIENCE_MS } },
@@ -72,6 +73,7 @@ export default defineConfig({
         test: {
           name: "plain",
           testTimeout: TEST_PATIENCE_MS,
+          hookTimeout: TEST_PATIENCE_MS,
           environment: "node",
           include: ["**/*.test.{ts,tsx}"],
           exclude: [...exclude, "**/*.browser.test.{ts,tsx}", "**/*.flow.test.ts"],

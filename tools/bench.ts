@@ -61,8 +61,9 @@ async function measure(client: ClientDescription): Promise<void> {
         for (const each of [await withinLimit(take(createBench(client, running, browser)))].flat())
           print(each);
       } catch (error) {
+        const cause = error instanceof Error && error.cause ? `, ${error.cause}` : "";
         const [reason] = String(error).split("\n");
-        console.log(`${name.padEnd(30)}could not be taken: ${reason}`);
+        console.log(`${name.padEnd(30)}could not be taken: ${reason}${cause}`);
         process.exitCode = 1;
       } finally {
         await browser.close();

@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { createWriteStream, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join, relative, resolve } from "node:path";
 import { clients, getProjectName, hasPage } from "./clients.ts";
@@ -70,12 +70,16 @@ function run({ name, command, env, report }: Part): Promise<Outcome> {
       shell: process.platform === "win32",
     });
     let output = "";
+    // Whoever can't wait for the end reads along.
+    const log = createWriteStream(join(results, `${name}.log`));
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding("utf8").on("data", (text: string) => {
         output += text;
+        log.write(text);
       });
     }
     const end = (isPassed: boolean) => {
+      log.end();
       const counts = report ? readReport(report) : { passed: Number(isPassed), failed: 0, passedLate: [] };
       // A part that breaks off has failed, even when no single test of it has.
       const failed = isPassed ? 0 : Math.max(counts.failed, 1);

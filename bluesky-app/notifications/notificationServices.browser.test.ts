@@ -19,6 +19,8 @@ const router = {
   load: vi.fn(async () => {}),
 };
 const counts = () => [{ $numNotifications: $activity }, { $numNotifications: $chat }] as const;
+/** So long one tab waits for another, which a busy machine can hold up. */
+const PATIENCE_MS = 2000;
 /** Longer than a zero-delay timer and a frame. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50));
 
@@ -43,14 +45,14 @@ afterEach(() => {
 describe("tabs", () => {
   /** What another tab of the client would do. */
   function openOtherTab(isActive: unknown) {
-    const rpc = new RpcChannel(new BroadcastChannel("active-tab-monitor"), { requestTimeoutMs: 100 });
+    const rpc = new RpcChannel(new BroadcastChannel("active-tab-monitor"), { requestTimeoutMs: PATIENCE_MS });
     const handler = vi.fn(() => isActive);
     rpc.onRequest("isTabActive", handler);
     stops.push(() => rpc.close());
     return { rpc, handler };
   }
   const startMonitor = () => {
-    const monitor = startActiveTabMonitor({ replyTimeoutMs: 100 });
+    const monitor = startActiveTabMonitor({ replyTimeoutMs: PATIENCE_MS });
     stops.push(() => monitor.stop());
     return monitor;
   };

@@ -11,11 +11,11 @@ test("the home timeline is read to its end, and a thread leaves the reader where
   const page = await openClient({ account: "oda" });
   const posts = page.locator("#home-page .timeline-item");
   await posts.first().waitFor();
-  for (let step = 0; step < 60; step++) {
-    if (await page.getByText("The end.").isVisible()) break;
+  const readOn = async () => {
     await page.locator("#home-page").evaluate((element) => element.scrollBy(0, 4000));
-    await page.waitForTimeout(150);
-  }
+    return page.getByText("The end.").isVisible();
+  };
+  await expect.poll(readOn).toBe(true);
   expect(await page.locator("#home-page .timeline-row").count()).toBeGreaterThan(40);
   // What is far away takes no elements.
   expect(await posts.count()).toBeLessThan(60);

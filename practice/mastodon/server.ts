@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { installGate } from "../bluesky/gate.ts";
-import { Answer, type Call, createRouter, readCall, send } from "../shared/http.ts";
+import { Answer, type Call, createRouter, IDLE_LINE_MS, readCall, send } from "../shared/http.ts";
 import { accountRoutes } from "./api/accounts.ts";
 import { announcementRoutes } from "./api/announcements.ts";
 import { annualReportRoutes } from "./api/annualReports.ts";
@@ -138,8 +138,7 @@ export async function startServers(world: World, port: number): Promise<{ stop()
   const http = createServer((request, response) => {
     handle(request, response).catch((error: unknown) => send(response, explain(error)));
   });
-  // On a busy machine more than the usual five seconds pass between two requests, and the second would find its line closed.
-  http.keepAliveTimeout = 60_000;
+  http.keepAliveTimeout = IDLE_LINE_MS;
   const streaming = startStreaming(world, http);
   installGate(http);
   await new Promise<void>((ready, fail) => http.once("error", fail).listen(port, ready));

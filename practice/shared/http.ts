@@ -13,6 +13,12 @@ export interface Call {
   readJson(): Promise<Record<string, unknown>>;
 }
 
+/**
+ * How long a server keeps an idle line. On a busy machine more than the usual five seconds pass between two requests, and
+ * the second would find its line closed.
+ */
+export const IDLE_LINE_MS = 60_000;
+
 /** An answer that isn't JSON with status 200. */
 export class Answer {
   readonly status: number;

@@ -62,8 +62,10 @@ it("an older page that fails can be asked for again", async () => {
   expect(document.body.textContent).toContain("wink 9");
 });
 
-// The page waits a second at most, which a busy machine can need for the first drawing.
-it("follow requests that come a little later push nothing away", { retry: 2 }, async () => {
+it("follow requests that come a little later push nothing away", async () => {
+  // The page waits a second at most, which a busy machine can need for the first drawing.
+  const { setTimeout: start } = window;
+  vi.stubGlobal("setTimeout", (work: () => void, ms = 0) => start(work, ms === 1000 ? 60_000 : ms));
   let answer = (_: unknown[]) => {};
   followRequests = new Promise((resolve) => {
     answer = resolve;

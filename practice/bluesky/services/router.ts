@@ -5,6 +5,7 @@ import {
   type Server,
   type ServerResponse,
 } from "node:http";
+import { IDLE_LINE_MS } from "../../shared/http.ts";
 
 export interface Call {
   method: string;
@@ -121,6 +122,7 @@ export async function serveRoutes(routes: Routes, port: number): Promise<Server>
     }
     void answer(routes, request, response);
   });
+  server.keepAliveTimeout = IDLE_LINE_MS;
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, resolve);

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
-import { Answer, type Call, createRouter, readCall, send } from "../../shared/http.ts";
+import { Answer, type Call, createRouter, IDLE_LINE_MS, readCall, send } from "../../shared/http.ts";
 import { PracticeRelay, type RelayDescription } from "./relay.ts";
 import { RelaySession } from "./relaySession.ts";
 
@@ -89,6 +89,7 @@ export async function startRelays(
       },
     );
   });
+  server.keepAliveTimeout = IDLE_LINE_MS;
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_SIZE });
   server.on("upgrade", (request, socket, head) => {
     const relay = getRelay(getHostName(request));
