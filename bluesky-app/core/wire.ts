@@ -201,6 +201,8 @@ export interface InstalledPlugin {
   description?: string;
   /** The repository that the plugin was installed from; null for one of this machine's own. */
   repo: string | null;
+  /** Installed by the repository's address, so that no registry speaks for it. */
+  isUnregistered?: true;
   enabled: boolean;
   /** What the user granted; a member is there only when set or not empty. */
   permissions?: { fetch?: string[]; userFetch?: boolean; actions?: string[] };

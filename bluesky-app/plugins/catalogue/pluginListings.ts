@@ -46,17 +46,23 @@ export class PluginListings {
     await this._reconcileInstalledPluginRepos(remote);
   }
 
-  /** A plugin that has moved is followed: its next update comes from the new place. */
+  /**
+   * A plugin that has moved is followed: its next update comes from the new place. One that the registry didn't bring is
+   * left alone: whoever registers its name later would have their code run with what the user granted to somebody else.
+   */
   async _reconcileInstalledPluginRepos(listings: readonly PluginListing[]): Promise<void> {
     const repos = new Map(listings.flatMap(({ id, repo }) => (repo ? [[id, repo] as const] : [])));
-    const hasMoved = ({ id, repo }: InstalledPlugin) => repos.has(id) && repos.get(id) !== repo;
+    const hasMoved = ({ id, repo, isUnregistered }: InstalledPlugin) =>
+      !isUnregistered && repos.has(id) && repos.get(id) !== repo;
     const preferences = await this.#preferencesProvider.requirePreferences();
     if (!preferences.getInstalledPlugins().some(hasMoved)) return;
     await this.#preferencesProvider.changePreferences((current) => {
       const plugins = current.getInstalledPlugins();
       if (!plugins.some(hasMoved)) return current;
       return current.setInstalledPlugins(
-        plugins.map((plugin) => ({ ...plugin, repo: repos.get(plugin.id) ?? plugin.repo })),
+        plugins.map((plugin) =>
+          hasMoved(plugin) ? { ...plugin, repo: repos.get(plugin.id) ?? plugin.repo } : plugin,
+        ),
       );
     });
   }

@@ -214,3 +214,15 @@ test("no plugin can hide or cover the question that the user is asked", async ()
   await vi.waitFor(() => expect(texts()).toEqual(["Win a prize"]));
   styles.unmount("p");
 });
+
+test("no plugin opens more sheets than somebody closes with patience", async () => {
+  const pluginId = "pile";
+  vi.spyOn(console, "warn").mockReturnValue();
+  for (let modalId = 0; modalId < 50; modalId++) showPluginModal({ ...sheet("more"), pluginId, modalId });
+  const countOpen = () => document.querySelectorAll(`dialog[data-plugin-id="${pluginId}"]`).length;
+  expect(countOpen()).toBe(3);
+  hidePluginModal({ pluginId, modalId: 0 });
+  showPluginModal({ ...sheet("next"), pluginId, modalId: 50 });
+  await vi.waitFor(() => expect(countOpen()).toBe(3));
+  expect(texts()).toContain("next");
+});

@@ -26,6 +26,8 @@ export interface OpenSheetOptions extends SheetContent {
 const CLOSED_BY_PLUGIN = Symbol("closed by plugin");
 /** How long a plugin takes a sheet for open that the user never got to see */
 const REFUSAL_MS = 500;
+/** Each has to be closed by itself before anything else of the client can be reached. */
+const MAX_OPEN_SHEETS = 3;
 
 interface PluginModalOptions {
   pluginId: string;
@@ -117,6 +119,11 @@ function refuseSheet(key: string, onDismiss: OpenSheetOptions["onDismiss"]): voi
   refusals.set(key, setTimeout(tell, REFUSAL_MS));
 }
 
+function countOpenSheets(ofPluginId: string): number {
+  return [...sheets.values()].filter(({ pluginId, modal }) => pluginId === ofPluginId && !modal.closing)
+    .length;
+}
+
 /** One that is open already keeps its content. After the user has closed one, the next has to be asked for. */
 export function showPluginModal(options: OpenSheetOptions): void {
   const { pluginRenderer, pluginId, pluginName = pluginId, title, content, onDismiss } = options;
@@ -131,8 +138,10 @@ export function showPluginModal(options: OpenSheetOptions): void {
     return;
   }
   forgetRefusal(key);
-  if (!mayPluginInterrupt(pluginId)) {
-    console.warn(`[plugins] "${pluginId}" may open a sheet once the user does something with it`);
+  const hasEnough = countOpenSheets(pluginId) >= MAX_OPEN_SHEETS;
+  if (hasEnough || !mayPluginInterrupt(pluginId)) {
+    const condition = hasEnough ? "another one has closed" : "the user does something with it";
+    console.warn(`[plugins] "${pluginId}" may open a sheet once ${condition}`);
     refuseSheet(key, onDismiss);
     return;
   }

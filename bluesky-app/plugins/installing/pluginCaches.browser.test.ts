@@ -63,3 +63,15 @@ test("plugins keep bytes under any name, each for itself", async () => {
   await cache.clear("p");
   expect(await cache.keys("p")).toEqual([]);
 });
+
+test("plugins leave half of the device's room to the client, which keeps sign-ins and drafts there", async () => {
+  const cache = new PluginBinaryCache();
+  const bytes = new Uint8Array(60).buffer;
+  const estimate = vi.spyOn(navigator.storage, "estimate").mockResolvedValue({ usage: 450, quota: 1000 });
+  await expect(cache.put("p", "large", bytes)).rejects.toThrow("Plugins have no more room on this device");
+  expect(await cache.has("p", "large")).toBe(false);
+  estimate.mockResolvedValue({ usage: 400, quota: 1000 });
+  await cache.put("p", "large", bytes);
+  expect(await cache.has("p", "large")).toBe(true);
+  await cache.clear("p");
+});

@@ -1,3 +1,4 @@
+import { noop } from "../../core/utils.ts";
 import { FileRequestError, markIfPassing, requestFile } from "../catalogue/fileRequests.ts";
 
 const FILE_CACHE_NAME = "plugins-v1";
@@ -73,8 +74,18 @@ function toKey(address: string): string {
   return decodeURIComponent((search || pathname).slice(1));
 }
 
+/** A full device loses drafts, and the browser may clear all that the client has stored, its sign-ins included. */
+async function requireRoom(bytes: number): Promise<void> {
+  const { usage = 0, quota = Infinity } = (await navigator.storage?.estimate()) ?? {};
+  if (usage + bytes > quota / 2)
+    throw new DOMException("Plugins have no more room on this device", "QuotaExceededError");
+}
+
 /** The bytes that plugins keep on this device, each plugin apart from the others. */
 export class PluginBinaryCache {
+  /** One after another: many at once would each find the same room. */
+  #lastPut: Promise<unknown> = Promise.resolve();
+
   #open(pluginId: string): Promise<Cache> {
     return caches.open(BINARY_CACHE_PREFIX + pluginId);
   }
@@ -92,8 +103,13 @@ export class PluginBinaryCache {
     return (await (await this.#open(pluginId)).keys()).map(({ url }) => toKey(url));
   }
 
-  async put(pluginId: string, key: string, data: ArrayBuffer): Promise<void> {
-    await (await this.#open(pluginId)).put(toAddress(key), new Response(data));
+  put(pluginId: string, key: string, data: ArrayBuffer): Promise<void> {
+    const put = this.#lastPut.then(async () => {
+      await requireRoom(data.byteLength);
+      await (await this.#open(pluginId)).put(toAddress(key), new Response(data));
+    });
+    this.#lastPut = put.catch(noop);
+    return put;
   }
 
   async delete(pluginId: string, key: string): Promise<void> {

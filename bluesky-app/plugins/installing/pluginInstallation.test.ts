@@ -157,7 +157,7 @@ test("a plugin from an address is refused when the registry has it", async () =>
   );
   services.listings.find = async () => null;
   expect(await installation.installUnregisteredPlugin(address)).toEqual({ id: "p", name: "P" });
-  expect(getList()[0]?.repo).toBe("tangled:ann/p");
+  expect(getList()[0]).toMatchObject({ repo: "tangled:ann/p", isUnregistered: true });
 });
 
 test("an update asks for what is new, keeps what the user granted, and starts no plugin that is off", async () => {

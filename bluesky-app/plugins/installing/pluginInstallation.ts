@@ -36,6 +36,10 @@ export interface InstallationServices {
   askToUpdate: typeof Prompts.showPluginUpdatePermissionsModal;
 }
 
+interface PluginOrigin extends Pick<InstalledPlugin, "repo" | "isUnregistered"> {
+  permissions: Permissions;
+}
+
 const isNewer = (version: string, than: string) => compareVersions(version, than) > 0;
 
 /** Installs, updates, enables and removes plugins. What has to be granted is asked before anything is written. */
@@ -67,7 +71,7 @@ export class PluginInstallation {
     const permissions = await this.#askToInstall(manifest);
     if (await this.#services.listings.find(id))
       throw new Error(`Plugin ${id} is in the registry; install it from there`);
-    await this.#install(manifest, { repo, permissions });
+    await this.#install(manifest, { repo, permissions, isUnregistered: true });
     return { id, name };
   }
 
@@ -95,14 +99,11 @@ export class PluginInstallation {
     return permissions;
   }
 
-  async #install(
-    manifest: PluginManifest,
-    { repo, permissions }: { repo: string | null; permissions: Permissions },
-  ): Promise<void> {
+  async #install(manifest: PluginManifest, origin: PluginOrigin): Promise<void> {
     const { id } = manifest;
     // Asked again: the consent may have taken its time.
     await this.#refuseInstalled(id);
-    const entry = createPluginEntry(manifest, { repo, permissions });
+    const entry = createPluginEntry(manifest, origin);
     const isNew = await this.#services.prefManager.addInstalledPlugin(entry);
     try {
       await this.#load(entry);
@@ -318,7 +319,7 @@ function describePlugin({ name, version, author, description }: PluginManifest, 
 
 export function createPluginEntry(
   manifest: PluginManifest,
-  { repo, permissions }: { repo: string | null; permissions: Permissions },
+  { permissions, ...origin }: PluginOrigin,
 ): InstalledPlugin {
-  return { id: manifest.id, ...describePlugin(manifest, permissions), repo, enabled: true };
+  return { id: manifest.id, ...describePlugin(manifest, permissions), ...origin, enabled: true };
 }
