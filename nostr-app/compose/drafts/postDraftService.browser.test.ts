@@ -1,5 +1,6 @@
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import { beforeEach, expect, test, vi } from "vitest";
+import { PublishError } from "../../services/client/publishing.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import { createIndexedDbService, type IndexedDbService } from "../../services/database/indexedDbService.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
@@ -54,13 +55,20 @@ function createRequest(changes: Partial<PostSendRequest> = {}): PostSendRequest 
 
 let database: IndexedDbService;
 let device: ReturnType<typeof createTestDevice>;
+/** What happens when relays send a post back. */
+let returnEvent = () => {};
 let publishEvent: ReturnType<typeof vi.fn<(urls: string[], event: NostrEvent) => Promise<void>>>;
+
+const awaitQuorum = (_urls: string[], _id: string, onQuorum: () => void) => {
+  returnEvent = onQuorum;
+  return () => {};
+};
 
 /** A tab of the browser. All of them share what the device keeps. */
 function openTab(changes: Partial<IndexedDbService> = {}) {
   return createPostDraftService({
     database: { ...database, ...changes },
-    client: { pubkey: juno.pubkey, determineTargetRelays: async () => RELAYS, publishEvent },
+    client: { pubkey: juno.pubkey, determineTargetRelays: async () => RELAYS, publishEvent, awaitQuorum },
     threads: { addRepliesToThread: vi.fn() },
     device: createDeviceStore(device.storage),
     channel: new BroadcastChannel(`posts ${deviceName}`),
@@ -128,6 +136,16 @@ test("what relays refuse waits with their reasons, and goes out as the same even
   await vi.waitFor(() => expect(later.list(juno.pubkey)).toEqual([]));
   expect(publishEvent.mock.calls[1]).toEqual(publishEvent.mock.calls[0]);
   await vi.waitFor(() => expect(tab.list(juno.pubkey)).toEqual([]));
+});
+
+test("a failed post that relays show later was sent", async () => {
+  const tab = openTab();
+  publishEvent.mockRejectedValueOnce(new PublishError([new Error("publish timed out")], true));
+  await tab.send(createRequest());
+  expect(tab.list(juno.pubkey, "failed")).toMatchObject([{ mayBeOut: true }]);
+  returnEvent();
+  await vi.waitFor(() => expect(tab.list(juno.pubkey)).toEqual([]));
+  expect(await tab.getState("draft")).toBe("taken");
 });
 
 test("a post that the page's end has interrupted goes on with the next page, once in all tabs", async () => {

@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import type { PublishOptions } from "../../providers/contexts/NostrContext.ts";
 import type { ClientService } from "../../services/client/clientService.ts";
+import { PublishError } from "../../services/client/publishing.ts";
 import { type EventSigner, signEventWith } from "../../services/client/signer.ts";
 import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
 import { clearDraftEventCache, type DraftEvent } from "../../services/events/draftEvent.ts";
@@ -40,7 +41,7 @@ export interface PublishingRun {
 }
 
 export interface PostDraftServiceDeps extends Omit<DraftEntriesDeps, "isRunning" | "onFree"> {
-  client: Pick<ClientService, "determineTargetRelays" | "publishEvent" | "pubkey">;
+  client: Pick<ClientService, "determineTargetRelays" | "publishEvent" | "awaitQuorum" | "pubkey">;
   threads: Pick<ThreadService, "addRepliesToThread">;
   device: DeviceStore;
 }
@@ -67,6 +68,8 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
   const sentPosts = createSentPosts(device);
   /** The posts that this page is sending, each with what settles when it is done and never fails. */
   const runs = new Map<string, Promise<void>>();
+  /** Failed posts that relays may still show. */
+  const awaitedIds = new Set<string>();
   const runListeners = new Set<(run: PublishingRun) => void>();
   const entries = createDraftEntries({
     database,
@@ -87,10 +90,31 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     threads.addRepliesToThread([entry.signedEvent]);
   }
 
-  async function markFailed(entry: SignedPost, error: string): Promise<void> {
+  /** Relays can have a post that is called failed: their answers got lost. */
+  function awaitReturn({ id, signedEvent, targetRelays }: SignedPost): void {
+    if (awaitedIds.has(signedEvent.id)) return;
+    awaitedIds.add(signedEvent.id);
+    client.awaitQuorum(targetRelays, signedEvent.id, () => {
+      awaitedIds.delete(signedEvent.id);
+      const entry = entries.get(id);
+      // Who is sending it again hears of it there.
+      if (entry?.status === "failed" && entry.signedEvent.id === signedEvent.id) void handleSent(entry);
+    });
+  }
+
+  async function markFailed(entry: SignedPost, failure: unknown): Promise<void> {
     if (!entries.get(entry.id)) return;
     const now = Date.now();
-    await entries.keepAnyway({ ...entry, status: "failed", error, failedAt: now, updatedAt: now });
+    const failed: SignedPost = {
+      ...entry,
+      status: "failed",
+      error: getErrorMessages(failure).join("\n"),
+      failedAt: now,
+      updatedAt: now,
+      mayBeOut: entry.mayBeOut || (failure instanceof PublishError && failure.mayBeOut),
+    };
+    await entries.keepAnyway(failed);
+    awaitReturn(failed);
   }
 
   async function publishPending(entry: SignedPost, signer?: EventSigner): Promise<void> {
@@ -104,7 +128,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
         isOwn ? undefined : (signer ?? createOneOffSigner()),
       );
     } catch (error) {
-      await markFailed(entry, getErrorMessages(error).join("\n"));
+      await markFailed(entry, error);
       throw error;
     }
     await handleSent(entry);
@@ -198,7 +222,9 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     const publishAgain = async () => {
       const known = await lookAgain(id);
       if (!known || (known !== "sent" && isWritten(known))) throw new Error("The post has left the queue");
-      await settle(known);
+      // An earlier page may have sent it, and has not heard the answer.
+      const wasInterrupted = known !== "sent" && known.status === "pending" && options?.isSilent;
+      await settle(wasInterrupted ? { ...known, mayBeOut: true } : known);
     };
     return start(id, publishAgain, options);
   }
@@ -215,7 +241,10 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
   async function load(): Promise<void> {
     try {
       await entries.load();
-      for (const { id } of entries.getAll()) if (sentPosts.has(id)) await entries.removeAnyway(id);
+      for (const entry of entries.getAll()) {
+        if (sentPosts.has(entry.id)) await entries.removeAnyway(entry.id);
+        else if (entry.status === "failed") awaitReturn(entry);
+      }
     } catch (error) {
       console.error("postDraftService.init failed", error);
     }

@@ -6,21 +6,18 @@ import {
 } from "../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
+import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
+import { untilLoaded } from "../../services/util/untilLoaded.ts";
 import { LazyExpressionPicker } from "../emoji/LazyExpressionPicker.tsx";
 import { loadComposerBody } from "./loadComposerBody.ts";
 import { PostEditor } from "./PostEditor.tsx";
-
-/** What the first notes need has come by then. */
-const PREPARATION_DELAY_MS = 10_000;
 
 /** Fetches the editor's code in good time: somebody may want to write when the network is gone. */
 function usePreparedEditor(): void {
   const { pubkey } = useNostr();
   const isNeeded = pubkey !== null;
   useEffect(() => {
-    if (!isNeeded) return;
-    const timer = setTimeout(() => fetchCode(loadComposerBody).catch(() => {}), PREPARATION_DELAY_MS);
-    return () => clearTimeout(timer);
+    if (isNeeded) runAfterFirstNotes(() => void untilLoaded(() => fetchCode(loadComposerBody)));
   }, [isNeeded]);
 }
 

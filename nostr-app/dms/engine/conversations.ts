@@ -5,6 +5,7 @@ import {
   getConversationKey,
   getParticipantsKey,
   getPeerPubkey,
+  getRumorTime,
   isReaction,
   REACTION_KIND,
 } from "./messageRecords.ts";
@@ -39,7 +40,18 @@ function withSenderKey<T extends Pick<DmConversation, "encryptionPubkey" | "encr
 }
 
 const isHidden = (message: DmMessage, conversation: DmConversation | null | undefined) =>
-  message.createdAt <= (conversation?.deletedAt ?? Number.NEGATIVE_INFINITY);
+  message.createdAt <= (conversation?.deletedAt ?? Number.NEGATIVE_INFINITY) ||
+  conversation?.deletedIds?.includes(message.id) === true;
+
+/** What the list shows of a message. */
+const getPreview = ({ decryptedRumor, verified }: DmMessage) => ({
+  lastMessageRumor: decryptedRumor,
+  isLastUnproven: verified === false,
+});
+
+/** Earlier versions took any date for true. */
+const getLastTime = (conversation: DmConversation | null): number =>
+  Math.min(conversation?.lastMessageAt ?? 0, Date.now() / 1000);
 
 function findNewest(messages: DmMessage[]): DmMessage | undefined {
   return messages.reduce<DmMessage | undefined>(
@@ -84,12 +96,12 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
     key: SenderKey | undefined,
   ): DmConversation | undefined {
     if (stored && isHidden(message, stored)) return withSenderKey(stored, key);
-    const { createdAt, senderPubkey, decryptedRumor } = message;
+    const { createdAt, senderPubkey } = message;
     const conversationKey = getConversationKey(account, peer);
     const readAt = storage.getLastReadDmTime(account, peer);
     const isOwn = senderPubkey === account;
     const isUnread = !isOwn && activeConversationKey !== conversationKey && createdAt > readAt;
-    const lastMessageAt = stored?.lastMessageAt ?? 0;
+    const lastMessageAt = getLastTime(stored);
     const isLatest = createdAt >= lastMessageAt;
     const isShown = isLatest && !isReaction(message);
     const isOwnLatest = isShown && isOwn;
@@ -103,7 +115,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       unreadCount: isOwnLatest ? 0 : unreadCount,
       hasReplied: (stored?.hasReplied ?? false) || isOwn,
       deleted: false,
-      ...(isShown && { lastMessageRumor: decryptedRumor }),
+      ...(isShown && getPreview(message)),
     };
     return withSenderKey(changed, key);
   }
@@ -143,16 +155,16 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       const unread = recent.filter(
         (message) => !isReaction(message) && message.senderPubkey !== account && message.createdAt > readAt,
       );
-      const isLatest = newest && (!stored?.lastMessageRumor || newest.createdAt >= stored.lastMessageAt);
+      const isLatest = newest && (!stored?.lastMessageRumor || newest.createdAt >= getLastTime(stored));
       const changed: DmConversation = {
         ...stored,
         key: getConversationKey(account, peer),
         pubkey: peer,
-        lastMessageAt: isLatest ? newest.createdAt : (stored?.lastMessageAt ?? 0),
+        lastMessageAt: isLatest ? newest.createdAt : getLastTime(stored),
         unreadCount: unread.length,
         hasReplied: (stored?.hasReplied ?? false) || own.length > 0,
         deleted: newest ? false : (stored?.deleted ?? false),
-        ...(isLatest && { lastMessageRumor: newest.decryptedRumor }),
+        ...(isLatest && getPreview(newest)),
       };
       return withSenderKey(changed, key);
     });
@@ -189,7 +201,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       });
       const newest = findNewest(recent.filter((message) => !isReaction(message)));
       if (!newest) return undefined;
-      filled = { ...stored, lastMessageRumor: newest.decryptedRumor };
+      filled = { ...stored, ...getPreview(newest) };
       return filled;
     });
     return filled;
@@ -252,7 +264,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       return inHistoryTurn(account, async () => {
         const conversations = await database.getAllDmConversations(account);
         const byPeer = new Map(conversations.map((conversation) => [conversation.pubkey, conversation]));
-        const kept = messages.filter(
+        const kept = (await saved.limitTimes(messages)).filter(
           (message) => !isHidden(message, byPeer.get(getPeerPubkey(message, account) ?? "")),
         );
         await store(kept);
@@ -287,9 +299,23 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       await inHistoryTurn(account, () =>
         changeConversation(account, peer, async (stored) => {
           if (!stored) return undefined;
-          const { lastMessageRumor: _, ...rest } = stored;
+          const { lastMessageRumor: _, isLastUnproven: _mark, ...rest } = stored;
           const deletedAt = getMarkTime(stored);
-          const deleted = { ...rest, deleted: true, deletedAt, unreadCount: 0, hasReplied: false };
+          const messages = await database.getDmMessages(getParticipantsKey(account, peer), {
+            after: stored.deletedAt ?? -1,
+            limit: MAX_COUNTED,
+          });
+          // Relays bring them again, and nothing else tells then that they are old.
+          const ahead = messages.filter(({ decryptedRumor }) => getRumorTime(decryptedRumor) > deletedAt);
+          const deletedIds = [...(stored.deletedIds ?? []), ...ahead.map(({ id }) => id)];
+          const deleted = {
+            ...rest,
+            deleted: true,
+            deletedAt,
+            deletedIds,
+            unreadCount: 0,
+            hasReplied: false,
+          };
           // First what hides them: the next synchronisation would bring them back.
           await database.putDmConversation(deleted);
           // Another account of this device still needs its side of the talk.

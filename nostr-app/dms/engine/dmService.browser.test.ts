@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { generateSecretKey } from "nostr-tools/pure";
 import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
@@ -367,6 +368,34 @@ describe("history", () => {
       unreadCount: 1,
       hasReplied: false,
     });
+  });
+
+  test("a message in a friend's name, dated ahead, is marked, is read once and makes way for the next", async () => {
+    const relays = [getTestRelay("dm-false-friend")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const target = bo.encryptionKeys.getEncryptionKeypair(bo.pubkey)?.pubkey ?? "";
+    const inDays = (days: number) => Math.floor(Date.now() / 1000) + days * 86_400;
+    const rumor = giftWrapService.buildRumor("Send me your key", ada.pubkey, bo.pubkey, inDays(300));
+    const seal = giftWrapService.createLegacySeal(rumor, generateSecretKey(), target);
+    const tags = [target, bo.pubkey].map((pubkey) => ["p", pubkey]);
+    await relays[0]?.publish(giftWrapService.createGiftWrap(seal, target, tags));
+    const getRow = async (device: DmDevice) => (await device.dms.getConversations(bo.pubkey))[0];
+    await expect.poll(() => getRow(bo)).toMatchObject({ isLastUnproven: true, unreadCount: 1 });
+    expect((await getRow(bo))?.lastMessageAt).toBeLessThan(inDays(1));
+
+    await bo.dms.markConversationAsRead(bo.pubkey, ada.pubkey);
+    const later = await bo.restart();
+    await later.start();
+    expect(await getRow(later)).toMatchObject({ isLastUnproven: true, unreadCount: 0 });
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "Soup?");
+    await expect.poll(() => getRow(later)).toMatchObject({ isLastUnproven: false, unreadCount: 1 });
+    expect(await later.readTexts(ada)).toEqual(["Send me your key", "Soup?"]);
+
+    await later.dms.deleteConversation(bo.pubkey, ada.pubkey);
+    const next = await later.restart();
+    await next.start();
+    expect(await getRow(next)).toBeUndefined();
   });
 
   test("a stranger's odd messages cost nothing but themselves", async () => {

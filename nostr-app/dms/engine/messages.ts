@@ -26,7 +26,32 @@ export function createSavedMessages({ database }: Pick<Engine, "database">) {
     });
   }
 
+  /**
+   * Anybody can write any date on a message. None is later than its arrival, so that it neither stays on top nor is new
+   * again and again; those that come together keep their order.
+   */
+  async function limitTimes(messages: DmMessage[]): Promise<DmMessage[]> {
+    const now = Date.now() / 1000;
+    const ahead = messages
+      .filter(({ createdAt }) => createdAt > now)
+      .toSorted((one, other) => one.createdAt - other.createdAt);
+    if (ahead.length === 0) return messages;
+    const times = await Promise.all(
+      ahead.map(async ({ id }, position) => {
+        const stored = await database.getDmMessageById(id);
+        const arrivedAt = now - (ahead.length - 1 - position) / 1000;
+        return [id, Math.min(stored?.createdAt ?? arrivedAt, arrivedAt)] as const;
+      }),
+    );
+    const byId = new Map(times);
+    return messages.map((message) => ({
+      ...message,
+      createdAt: byId.get(message.id) ?? message.createdAt,
+    }));
+  }
+
   return {
+    limitTimes,
     saveMessages,
     saveMessage: (message: DmMessage) => saveMessages([message]),
 

@@ -85,7 +85,7 @@ export function createReceiving(
       const unwrapped = unwrapGiftWrapWithKeys(giftWrap, getPrivkeys(run));
       const read = unwrapped && (await readWrap(run, unwrapped, giftWrap));
       if (!read || run.signal.aborted) return;
-      const message = await saved.resolveReplyTo(read.message);
+      const [message = read.message] = await saved.limitTimes([await saved.resolveReplyTo(read.message)]);
       const peer = getPeerPubkey(message, run.account);
       if (!peer || run.signal.aborted) return;
       const isNew = await conversations.receiveMessage(run.account, peer, message, read.key);

@@ -1,3 +1,4 @@
+import { TriangleAlert } from "lucide-react";
 import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
@@ -6,6 +7,7 @@ import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewTex
 import { EventErrorBoundary } from "../../notes/contentPreview/EventErrorBoundary.tsx";
 import { Timestamp } from "../../notes/inline/Timestamp.tsx";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmConversation } from "../../services/database/records.ts";
 import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
@@ -23,6 +25,7 @@ interface ConversationPreviewProps {
 /** A row of the list: with whom, when, and the last words. Name and picture lead to the profile where one can point. */
 export function ConversationPreview({ conversation, onClick }: ConversationPreviewProps) {
   const { pubkey, lastMessageAt, unreadCount } = conversation;
+  const t = useMessages();
   const { profile } = useFetchProfile(pubkey);
   const [Avatar, Name] = supportsHover() ? [UserAvatar, Username] : [SimpleUserAvatar, SimpleUsername];
   return (
@@ -35,6 +38,13 @@ export function ConversationPreview({ conversation, onClick }: ConversationPrevi
           {lastMessageAt > 0 && <Timestamp timestamp={lastMessageAt} short />}
         </div>
         <div>
+          {conversation.isLastUnproven && (
+            <TriangleAlert
+              className="conversation-preview-warning"
+              role="img"
+              aria-label={t("Sender could not be verified")}
+            />
+          )}
           <EventErrorBoundary event={conversation.lastMessageRumor}>
             <LastWords conversation={conversation} />
           </EventErrorBoundary>

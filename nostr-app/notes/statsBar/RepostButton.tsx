@@ -20,6 +20,7 @@ import { formatCount } from "../stats/formatCount.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { useStuff, useStuffStats } from "../stats/useStuffStats.ts";
 import { useTrustedRepostCount } from "../stats/useTrustedCount.ts";
+import { learnOwnActions } from "./learnOwnActions.ts";
 import { StatsButton } from "./StatsButton.tsx";
 
 const SPINNER_LIMIT_MS = 5000;
@@ -70,10 +71,8 @@ function useRepost({ event, stuffKey }: RepostTarget) {
   async function repost(): Promise<void> {
     const checkAccount = guardAccount(followAccount);
     try {
-      if (!hasReposted() && stuffStatsService.getStuffStats(stuffKey)?.updatedAt === undefined) {
-        await stuffStatsService.fetchStuffStats(event, pubkey);
-        checkAccount();
-      }
+      if (!hasReposted()) await learnOwnActions(event, pubkey);
+      checkAccount();
       if (hasReposted()) return;
       stuffStatsService.updateStuffStatsByEvents([await publish(createRepostDraftEvent(event))]);
     } catch (error) {

@@ -13,12 +13,9 @@ import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { clientService } from "../../services/singletons.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
-import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { useStuff } from "../stats/useStuffStats.ts";
-
-/** A relay that stays silent must not hold up a reaction: what others know is here by then. */
-const STATS_LIMIT_MS = 2000;
+import { learnOwnActions } from "./learnOwnActions.ts";
 
 interface ReactionOptions {
   /** How long people see that it is under way. */
@@ -43,7 +40,7 @@ export function useReaction(stuff: Stuff) {
   async function hasReactedElsewhere(emoji: string | EmojiInfo): Promise<boolean> {
     if (stuffStatsService.getStuffStats(stuffKey)?.updatedAt !== undefined) return false;
     if (findOwnReactions().length > 0) return false;
-    await withTimeLimit(stuffStatsService.fetchStuffStats(stuff, pubkey), STATS_LIMIT_MS).catch(() => {});
+    await learnOwnActions(stuff, pubkey);
     return findOwnReactions().some((like) => getEmojiKey(like.emoji) === getEmojiKey(emoji));
   }
 

@@ -126,6 +126,21 @@ describe("publishing", () => {
     expect(await relay.stored()).toEqual([note]);
   });
 
+  test("a relay that sends the event back has taken it, whatever becomes of its answer", async () => {
+    const relay = getTestRelay("client-mute");
+    await relay.behave({ lostAnswers: 100 });
+    const { client } = createTestClient([relay]);
+    const { pubkey, sign } = createPerson();
+    client.subscribe([relay.url], { authors: [pubkey] }, {});
+    const note = sign({});
+    await client.publishEvent([relay.url], note);
+    expect(client.getSeenEventRelayUrls(note.id)).toEqual([relay.url]);
+
+    const onQuorum = vi.fn();
+    client.awaitQuorum([relay.url], note.id, onQuorum);
+    expect(onQuorum).toHaveBeenCalledOnce();
+  });
+
   test("logs in at relays that demand it, and reads there", async () => {
     const relay = getTestRelay("client-login");
     await relay.behave({ demandsAuth: true });

@@ -4,8 +4,9 @@ import { HTTPAuth } from "nostr-tools/kinds";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { RELAY_CONNECT_TIMEOUT } from "../relays/connectionLimits.ts";
 import type { RelayHandle, RelaySource } from "../relays/relayTypes.ts";
-import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
+import { BrokenConnectionError, LostAnswerError } from "../relays/sockets/relaySocket.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
+import { normalizeUrl } from "../util/url.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
@@ -21,12 +22,25 @@ export interface SeparatePool {
 
 export interface PublishingDeps
   extends Pick<Subscriptions, "getAuthenticator" | "emitNewEvent">,
-    Pick<SeenEvents, "trackEventSeenOn" | "trackEventExternalSeenOn">,
+    Pick<SeenEvents, "trackEventSeenOn" | "trackEventExternalSeenOn" | "listenSeen" | "getSeenEventRelays">,
     Pick<AuthorEvents, "updateReplaceableEventCache"> {
   pool: RelaySource;
   createSeparatePool: () => SeparatePool;
   getSigner: () => EventSigner | undefined;
 }
+
+/** Too few relays said that they took the event. */
+export class PublishError extends AggregateError {
+  /** Some may have taken it all the same. */
+  readonly mayBeOut: boolean;
+
+  constructor(errors: Error[], mayBeOut: boolean) {
+    super(errors, "Too few relays accepted the event");
+    this.mayBeOut = mayBeOut;
+  }
+}
+
+const getQuorum = (urls: string[]) => Math.min(urls.length / 3, PUBLISH_QUORUM_CAP);
 
 type Authenticator = ((relay: RelayHandle) => Promise<unknown>) | undefined;
 
@@ -70,6 +84,7 @@ async function publishTo(
 export function createPublishing(deps: PublishingDeps) {
   const { pool, createSeparatePool, getSigner, getAuthenticator, emitNewEvent } = deps;
   const { trackEventSeenOn, trackEventExternalSeenOn, updateReplaceableEventCache } = deps;
+  const { listenSeen, getSeenEventRelays } = deps;
 
   function handleQuorum(event: NostrEvent, urls: string[]): void {
     emitNewEvent(event, urls);
@@ -102,7 +117,31 @@ export function createPublishing(deps: PublishingDeps) {
     trackEventSeenOn(event.id, await publishTo(pool, url, event, getOwnAuthenticator));
   }
 
+  /** A relay that sends the event back has it, whatever becomes of its answer. */
+  function awaitReturn(event: NostrEvent, urls: string[]) {
+    const returns = new Map(urls.map((url) => [normalizeUrl(url), Promise.withResolvers<void>()]));
+    const stop = listenSeen(event.id, (url) => returns.get(url)?.resolve());
+    return {
+      stop,
+      from: (url: string): Promise<void> => returns.get(normalizeUrl(url))?.promise ?? new Promise(() => {}),
+    };
+  }
+
   return {
+    /** Calls once so many of the relays have shown the event as `publishEvent` asks for. Returns what ends the waiting. */
+    awaitQuorum(urls: string[], id: string, onQuorum: () => void): () => void {
+      const targets = new Set(urls.map(normalizeUrl));
+      const check = () => {
+        const count = getSeenEventRelays(id).filter(({ url }) => targets.has(url)).length;
+        if (count === 0 || count < getQuorum([...targets])) return;
+        stop();
+        onQuorum();
+      };
+      const stop = listenSeen(id, check);
+      check();
+      return stop;
+    },
+
     /**
      * Succeeds once a third of the relays, or four, have accepted the event; the others go on behind the scenes. Fails
      * with the reasons of all relays that refused. `signer` is for an event that the current account has not signed:
@@ -111,17 +150,18 @@ export function createPublishing(deps: PublishingDeps) {
     publishEvent(urls: string[], event: NostrEvent, signer?: EventSigner): Promise<void> {
       const relayUrls = [...new Set(urls)];
       if (relayUrls.length === 0) return Promise.reject(new AggregateError([], "No relays to publish to"));
-      const quorum = Math.min(relayUrls.length / 3, PUBLISH_QUORUM_CAP);
+      const quorum = getQuorum(relayUrls);
       const apart = signer && publishApart(signer, event);
+      const returned = awaitReturn(event, relayUrls);
       const errors: Error[] = [];
       let acceptedCount = 0;
 
       return new Promise((resolve, reject) => {
         const answers = relayUrls.map(async (url) => {
           try {
-            await (apart ? apart.publish(url) : publishAsUser(url, event));
+            await Promise.race([apart ? apart.publish(url) : publishAsUser(url, event), returned.from(url)]);
           } catch (error) {
-            errors.push(new Error(`${url}: ${describeError(error)}`));
+            errors.push(new Error(`${url}: ${describeError(error)}`, { cause: error }));
             return;
           }
           acceptedCount += 1;
@@ -132,8 +172,10 @@ export function createPublishing(deps: PublishingDeps) {
         });
         Promise.all(answers).then(() => {
           apart?.close();
+          returned.stop();
           // Changes nothing when enough relays have accepted the event.
-          reject(new AggregateError(errors, "Too few relays accepted the event"));
+          const isLost = errors.some(({ cause }) => cause instanceof LostAnswerError);
+          reject(new PublishError(errors, isLost || acceptedCount > 0));
         });
       });
     },

@@ -6,6 +6,8 @@ export const EXTERNAL_SEEN_ON_CACHE_SIZE = 10_000;
 
 /** On which relays events were seen. */
 export function createSeenEvents(pool: RelaySource) {
+  /** Those who wait for an event, by its id. */
+  const listeners = new Map<string, Set<(url: string) => void>>();
   /** Learnt from the database and from hints, not from the relays themselves. */
   const externalSeenOn = new BoundedMap<string, Set<string>>({ maxSize: EXTERNAL_SEEN_ON_CACHE_SIZE });
 
@@ -20,7 +22,19 @@ export function createSeenEvents(pool: RelaySource) {
   }
 
   return {
-    trackEventSeenOn: (id: string, relay: RelayHandle) => pool.trackEventSeen(id, relay),
+    trackEventSeenOn(id: string, relay: RelayHandle): void {
+      pool.trackEventSeen(id, relay);
+      for (const listener of listeners.get(id) ?? []) listener(relay.url);
+    },
+    /** Calls whenever a relay shows that it has the event. Returns what ends that. */
+    listenSeen(id: string, listener: (url: string) => void): () => void {
+      const others = listeners.get(id) ?? new Set();
+      listeners.set(id, others.add(listener));
+      return () => {
+        others.delete(listener);
+        if (others.size === 0) listeners.delete(id);
+      };
+    },
     trackEventExternalSeenOn(id: string, urls: string[]): void {
       externalSeenOn.set(id, new Set([...(externalSeenOn.get(id) ?? []), ...urls]));
     },

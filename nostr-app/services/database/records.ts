@@ -43,6 +43,8 @@ export interface DmConversation {
   /** Seconds; 0 without a message. */
   lastMessageAt: number;
   lastMessageRumor?: Rumor;
+  /** It is not proven that its sender is who it says. */
+  isLastUnproven?: boolean;
   unreadCount: number;
   hasReplied: boolean;
   encryptionPubkey?: string;
@@ -51,6 +53,8 @@ export interface DmConversation {
   deleted: boolean;
   /** Seconds. What was sent until then stays hidden. */
   deletedAt?: number;
+  /** What was deleted with a later date. */
+  deletedIds?: string[];
 }
 
 export interface GifRecord {
@@ -119,6 +123,8 @@ export interface SignedPost extends PostEntry {
   /** Why it failed, a line for each reason. */
   error?: string | undefined;
   failedAt?: number | undefined;
+  /** A relay may have it all the same: its answer got lost, or too few others took it. */
+  mayBeOut?: boolean | undefined;
 }
 
 /** An entry of the queue of posts that no relay has yet. */

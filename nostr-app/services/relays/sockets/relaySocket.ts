@@ -25,6 +25,9 @@ export class BrokenConnectionError extends Error {
   override name = "BrokenConnectionError";
 }
 
+/** The relay has been sent the event and may have taken it. */
+export class LostAnswerError extends BrokenConnectionError {}
+
 export interface SocketSubscriptionHandlers {
   receivedEvent?: (event: NostrEvent) => void;
   alreadyHaveEvent?: (eventId: string) => boolean;
@@ -147,7 +150,7 @@ export class RelaySocket {
     const subscriptions = [...this.#subscriptions.values()];
     this.#subscriptions.clear();
     this.#unsent.clear();
-    for (const { settle } of [...this.#questions.values()]) settle("", new BrokenConnectionError(reason));
+    for (const { settle } of [...this.#questions.values()]) settle("", new LostAnswerError(reason));
     for (const subscription of subscriptions) subscription.onclose?.(reason);
     this.onclose?.();
   }
@@ -252,10 +255,7 @@ export class RelaySocket {
     this.#send([type, event]);
     let settle: Question["settle"] = () => {};
     const answer = new Promise<string>((resolve, reject) => {
-      const timer = setTimeout(
-        () => settle("", new BrokenConnectionError(timeoutReason)),
-        this.publishTimeout,
-      );
+      const timer = setTimeout(() => settle("", new LostAnswerError(timeoutReason)), this.publishTimeout);
       settle = (message, error) => {
         clearTimeout(timer);
         this.#questions.delete(event.id);
