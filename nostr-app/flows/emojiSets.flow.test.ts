@@ -52,9 +52,6 @@ test("a set survives a failure to save it, and editing it keeps what another dev
   await page.getByRole("button", { name: "Create emoji set" }).click();
   await page.getByLabel("Title").fill(title);
   await fillRow(page, 0, "sun");
-  // Elsewhere the keys lead to the search, and close what lies over it.
-  await page.keyboard.press("Control+k");
-
   await page.context().setOffline(true);
   await save(page);
   await page.getByText("Failed to create emoji set").first().waitFor();

@@ -175,6 +175,7 @@ test.each([
     0,
   ],
   ["muted words", `localStorage.mutedWords = '["lantern"]'`, 0],
+  ["http pictures refused", `localStorage.allowInsecureConnection = "false"`, 0],
   ["another theme", `localStorage.themeSetting = "dark"`, 0],
   ["nothing else", `localStorage.somebodyElse = "here"`, 1],
 ])("with %s the client begins as that wants it", async (_, change, count) => {

@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 
+test("the keys of the search lead there from a text field, too", async () => {
+  const page = await openClient({ account: "teo", path: "/settings/system" });
+  await page.getByLabel("Favicon URL").press("Control+k");
+  await page.getByPlaceholder("People, keywords, or relays").first().waitFor();
+});
+
 test("a search leads to people and tags, Back to the search before, and the device remembers both", async () => {
   const page = await openClient({ account: "juno", path: "/search?t=hashtag&q=rooflines&i=%23rooflines" });
   const box = page.getByRole("combobox").locator("visible=true");

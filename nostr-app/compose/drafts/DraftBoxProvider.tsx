@@ -45,21 +45,41 @@ function createActions(
   };
 }
 
+type ToastId = ReturnType<typeof toast.loading>;
+
+/** What says that a post has failed, by the post: it tells of the next attempt, too. */
+const failureToasts = new Map<string, ToastId>();
+/** Takes the failure from a toast. */
+const PLAIN = { description: undefined, duration: undefined, closeButton: undefined, action: undefined };
+
+/** Relays may show a post later that they have not answered for. */
+function awaitLateSuccess(id: string, toastId: ToastId): void {
+  const stop = postDraftService.listen(() => {
+    if (postDraftService.get(id)) return;
+    stop();
+    failureToasts.delete(id);
+    if (postDraftService.isSent(id))
+      toast.success(lookupMessage("Post successful"), { ...PLAIN, id: toastId });
+  });
+}
+
 /** Goes with a post from the press of the button to the relays. */
 async function showRun(
   { id, promise }: PublishingRun,
   openDraftBox: DraftBox["openDraftBox"],
 ): Promise<void> {
-  const toastId = toast.loading(lookupMessage("Sending..."));
+  const toastId = toast.loading(lookupMessage("Sending..."), { ...PLAIN, id: failureToasts.get(id) });
   try {
     await promise;
-    toast.success(lookupMessage("Post successful"), { id: toastId });
+    toast.success(lookupMessage("Post successful"), { ...PLAIN, id: toastId });
   } catch (error) {
     // A post that could not even be signed is still a draft, and says nowhere else what was wrong.
     const isUnsigned = postDraftService.get(id)?.status !== "failed";
     toast.error(lookupMessage("Failed to post"), {
       id: toastId,
-      description: isUnsigned ? getErrorMessages(error).join("\n") : undefined,
+      description: isUnsigned
+        ? getErrorMessages(error).join("\n")
+        : lookupMessage('It waits until you press "Retry".'),
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
       action: {
@@ -67,6 +87,8 @@ async function showRun(
         onClick: () => openDraftBox(postDraftService.get(id)?.status === "draft" ? "draft" : "failed"),
       },
     });
+    failureToasts.set(id, toastId);
+    awaitLateSuccess(id, toastId);
   }
 }
 

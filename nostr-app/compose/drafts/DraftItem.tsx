@@ -10,6 +10,15 @@ import type { PostDraft, SignedPost, WrittenDraft } from "../../services/databas
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from "../../ui/overlays/AlertDialog.tsx";
 import { getDraftDisplayEvent, getDraftParentEvent } from "./draftPreview.ts";
 import { postDraftService } from "./postDraftService.ts";
 import "./DraftItem.css";
@@ -86,10 +95,37 @@ function WrittenItem({ draft, onEdit }: { draft: WrittenDraft; onEdit: () => voi
   );
 }
 
+interface DeleteQuestionProps {
+  isOpen: boolean;
+  onAnswer: (isWanted: boolean) => void;
+}
+
+/** Before a post goes from the list that others may be reading already. */
+function DeleteQuestion({ isOpen, onAnswer }: DeleteQuestionProps) {
+  const t = useMessages();
+  return (
+    <AlertDialog open={isOpen} onOpenChange={(open) => !open && onAnswer(false)}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>{t("Some relays may have this note already")}</AlertDialogTitle>
+          <AlertDialogDescription>{t('"Delete" removes it from this device only.')}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
+          <Button variant="destructive" onClick={() => onAnswer(true)}>
+            {t("Delete")}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}
+
 function FailedItem({ post }: { post: SignedPost }) {
   const t = useMessages();
   const [isReasonShown, setIsReasonShown] = useState(false);
   const [isRetrying, setIsRetrying] = useState(false);
+  const [isAsking, setIsAsking] = useState(false);
 
   async function handleRetry() {
     setIsRetrying(true);
@@ -102,6 +138,7 @@ function FailedItem({ post }: { post: SignedPost }) {
       <div inert>
         <NoteView event={post.signedEvent} hideHeader showFull />
       </div>
+      <p className="draft-hint">{t('It waits until you press "Retry".')}</p>
       {post.error && (
         <button
           type="button"
@@ -115,7 +152,10 @@ function FailedItem({ post }: { post: SignedPost }) {
       )}
       {isReasonShown && <p className="draft-reason">{post.error}</p>}
       <div className="draft-actions">
-        <Button variant="ghost-destructive" onClick={() => deleteEntry(post.id)}>
+        <Button
+          variant="ghost-destructive"
+          onClick={() => (post.mayBeOut ? setIsAsking(true) : deleteEntry(post.id))}
+        >
           {t("Delete")}
         </Button>
         <Button variant="secondary" disabled={isRetrying} aria-busy={isRetrying} onClick={handleRetry}>
@@ -123,6 +163,13 @@ function FailedItem({ post }: { post: SignedPost }) {
           {t("Retry")}
         </Button>
       </div>
+      <DeleteQuestion
+        isOpen={isAsking}
+        onAnswer={(isWanted) => {
+          setIsAsking(false);
+          if (isWanted) deleteEntry(post.id);
+        }}
+      />
     </li>
   );
 }

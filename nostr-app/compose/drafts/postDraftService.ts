@@ -302,6 +302,8 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
             : parentEvent?.id === parent.id;
         }),
 
+    isSent: sentPosts.has,
+
     /**
      * Whether the id stands for a post that is being sent, was sent or has failed, as far as this tab knows: what is
      * written now is a new post.

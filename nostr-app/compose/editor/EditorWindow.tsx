@@ -145,13 +145,14 @@ export function EditorWindow(props: EditorWindowProps) {
       />
     </AfterPress>
   );
+  const shownTitle = highlightedText ? t("Create Highlight") : <PostEditorTitle parentStuff={parentStuff} />;
   if (isSmallScreen) {
     const title = t(highlightedText ? "Create Highlight" : "New Note");
     return (
       <Drawer open={open} onOpenChange={handleOpenChange}>
         <DrawerContent title={title} className="post-editor-drawer" hasField onEscapeKeyDown={handleEscape}>
-          <DrawerTitle className="post-editor-hidden-title">{title}</DrawerTitle>
           <div ref={fitAboveKeyboard} className="post-editor-page">
+            <DrawerTitle className="post-editor-title">{shownTitle}</DrawerTitle>
             {body}
           </div>
         </DrawerContent>
@@ -169,9 +170,7 @@ export function EditorWindow(props: EditorWindowProps) {
       >
         <ScrollArea className="post-editor-scroll">
           <header className="post-editor-head">
-            <DialogTitle className="post-editor-title">
-              {highlightedText ? t("Create Highlight") : <PostEditorTitle parentStuff={parentStuff} />}
-            </DialogTitle>
+            <DialogTitle className="post-editor-title">{shownTitle}</DialogTitle>
             <DraftsButton onClick={handleOpenDrafts} />
           </header>
           {body}

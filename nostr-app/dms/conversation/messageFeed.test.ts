@@ -44,6 +44,16 @@ test("all is found by reading back, in its order and once", async () => {
   expect(feed.get().hasMore).toBe(false);
 });
 
+test("a reaction that may be anybody's doesn't stand there as the friend's", async () => {
+  const reactions = [true, false].map((verified) => ({
+    ...createMessage(`by the friend: ${verified}`, { at: 2000, content: "+", reactsTo: "m0" }),
+    verified,
+  }));
+  const { feed } = createStored([...talk(1), ...reactions]);
+  await feed.readNewest();
+  expect(feed.get().reactions.get("m0")).toEqual(reactions.slice(0, 1));
+});
+
 test("a message shows although 120 reactions came after it", async () => {
   const reactions = Array.from({ length: 120 }, (_, index) =>
     createMessage(`r${index}`, { at: 2000 + index, content: "+", reactsTo: "m0" }),

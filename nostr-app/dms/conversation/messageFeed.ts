@@ -81,6 +81,13 @@ export function createMessageFeed(
   let isAway = false;
   let isStale = false;
 
+  /** A reaction has no place for a warning: one that anybody may have sent doesn't show. */
+  const takeReactions: typeof addReactions = (known, added) =>
+    addReactions(
+      known,
+      added.filter(({ verified, senderPubkey }) => verified !== false || senderPubkey === accountPubkey),
+    );
+
   const listShown = () => store.get().pages.flatMap(({ messages }) => messages);
 
   /** Reads back until a message is there, or there is no more. */
@@ -132,7 +139,7 @@ export function createMessageFeed(
       store.set({
         status: "default",
         pages,
-        reactions: addReactions(new Map(), page.reactions),
+        reactions: takeReactions(new Map(), page.reactions),
         hasMore: page.hasMore,
         isLoadingMore: false,
       });
@@ -196,7 +203,7 @@ export function createMessageFeed(
           oldest && added.length > 0 ? [{ ...oldest, previous: older.at(-1) }, ...others] : pages;
         store.set({
           pages: [...added, ...joined],
-          reactions: addReactions(reactions, page.reactions),
+          reactions: takeReactions(reactions, page.reactions),
           hasMore: page.hasMore,
           isLoadingMore: false,
         });
@@ -223,7 +230,7 @@ export function createMessageFeed(
     },
 
     receiveReaction(reaction: DmMessage): void {
-      store.set({ reactions: addReactions(store.get().reactions, [reaction]) });
+      store.set({ reactions: takeReactions(store.get().reactions, [reaction]) });
     },
 
     showPending(): void {

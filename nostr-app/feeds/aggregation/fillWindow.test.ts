@@ -19,6 +19,7 @@ test("pages are loaded until the window is covered; one that fails is asked for 
     storedEvents: [],
     newEvents: [],
     loading: false,
+    areAllHeard: true,
     reachedEnd: false,
     timelineKey: "key",
     gapCount: 0,

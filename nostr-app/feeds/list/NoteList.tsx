@@ -104,7 +104,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
       showRelayCloseReason,
     },
   );
-  const { events, storedEvents, newEvents, loading, reachedEnd, gapCount } = state;
+  const { events, storedEvents, newEvents, loading, areAllHeard, reachedEnd, gapCount } = state;
 
   const workOutItems = useCallback(
     () => createItems(addStoredEvents(events, storedEvents), rules),
@@ -170,7 +170,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
           ) : (
             <>
               <h2>{t("No notes found")}</h2>
-              <p>{t("Try again later or check your connection")}</p>
+              {!areAllHeard && <p>{t("Try again later or check your connection")}</p>}
               <Button onClick={reload}>{t("Reload")}</Button>
             </>
           )}

@@ -80,6 +80,18 @@ test("what came while the page was hidden waits above the list, each note once",
   expect(lists()).toEqual({ events: [41, 40, 30, 20], newEvents: [] });
 });
 
+test("a list without notes knows whether all relays have said so", async () => {
+  const urls = [URL, "wss://two.example/"];
+  const { timeline, last } = setUp({ subRequests: [{ urls, filter: { search: "roofs" } }] });
+  timeline.open();
+  await settle();
+  last().onAnswer?.(URL);
+  last().onEvents([], true);
+  expect(timeline.get().areAllHeard).toBe(false);
+  last().onAnswer?.("wss://two.example/");
+  expect(timeline.get().areAllHeard).toBe(true);
+});
+
 test("a page left before all relays have answered begins anew on return", async () => {
   const { timeline, last, lists } = setUp();
   const leave = timeline.open();

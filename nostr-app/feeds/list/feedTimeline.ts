@@ -30,6 +30,8 @@ export interface FeedState {
   /** Arrivals that wait until the reader asks for them, newest first. */
   newEvents: NostrEvent[];
   loading: boolean;
+  /** All relays have said what they hold: what isn't there is nowhere. */
+  areAllHeard: boolean;
   /** There is nothing older than `events`. */
   reachedEnd: boolean;
   timelineKey: string | undefined;
@@ -107,6 +109,7 @@ export function createFeedTimeline(
     storedEvents: firstEvents,
     newEvents: [],
     loading: true,
+    areAllHeard: false,
     reachedEnd: false,
     timelineKey: undefined,
     gapCount: 0,
@@ -240,7 +243,7 @@ export function createFeedTimeline(
     const ended = new AbortController();
     const { signal } = ended;
     const mark = getSinceMark();
-    store.set({ loading: true });
+    store.set({ loading: true, areAllHeard: false });
     // What can't be read counts as not stored. Later the database also holds what waits above the reader.
     if (mark === undefined) fireAndForget(readStoredEvents);
 
@@ -264,12 +267,17 @@ export function createFeedTimeline(
         endFirstAnswer = resolve;
       });
 
+      const unheard = new Set(requests.flatMap((request) => request.urls));
       /** What every subscription has in common. */
       function createHandlers(urls: string[], take: (events: NostrEvent[]) => void) {
         const silence = watchSilentRelays(urls, askAgain);
         return {
           onNew,
-          onAnswer: silence.hear,
+          onAnswer(url: string): void {
+            silence.hear(url);
+            unheard.delete(url);
+            if (unheard.size === 0 && !store.get().areAllHeard) store.set({ areAllHeard: true });
+          },
           onGap(completeFrom: number): void {
             if (signal.aborted) return;
             noteGap(completeFrom);
@@ -316,8 +324,7 @@ export function createFeedTimeline(
         reconnect(url, reason).catch((error: unknown) => console.warn("[feed] relay stays away:", error));
       }
 
-      const urls = [...new Set(requests.flatMap((request) => request.urls))];
-      const firstHandlers = createHandlers(urls, (events) => {
+      const firstHandlers = createHandlers([...unheard], (events) => {
         const reasonable = events.filter((event) => !isTooFarAhead(event));
         if (mark !== undefined) takeAnswer(events, mark);
         else if (reasonable.length > 0) store.set({ events: reasonable });

@@ -17,5 +17,7 @@ export function faviconCandidateUrls(template: string, siteUrl: string): string[
   if (!URL.canParse(siteUrl)) return [];
   const url = new URL(siteUrl);
   const fallbacks = FALLBACK_PATHS.map((path) => url.origin + path);
-  return [...new Set([...expandTemplate(template, url), ...fallbacks])];
+  // An empty template, or one that somebody is still writing, gives no address.
+  const expanded = expandTemplate(template, url).filter((address) => URL.canParse(address));
+  return [...new Set([...expanded, ...fallbacks])];
 }

@@ -30,7 +30,7 @@ export function useTranslationOffer(text?: string): boolean {
   const { detectLanguage } = useSyncExternalStore(detector.listen, detector.get);
   useEffect(loadDetector, []);
   return useMemo(() => {
-    const guess = detectLanguage?.(text);
+    const guess = detectLanguage?.(text, language);
     return Boolean(guess) && (guess === "und" || !language.startsWith(guess ?? ""));
   }, [detectLanguage, text, language]);
 }

@@ -16,3 +16,13 @@ test.each([
 ])("%s is %s", (text, language) => {
   expect(detectLanguage(text)).toBe(language);
 });
+
+const ENGLISH = "We shipped version 2.1 with dark mode and fewer bugs";
+test.each([
+  [ENGLISH, "en", "en"],
+  [ENGLISH, "fr", "de"],
+  ["Meu gato comeu a manteiga", "pt-BR", "pt"],
+  ["Die Lampe am Ende des Stegs brennt wieder.", "en", "de"],
+])("%s is for a reader of %s most likely %s", (text, expected, language) => {
+  expect(detectLanguage(text, expected)).toBe(language);
+});

@@ -1,4 +1,4 @@
-import { franc } from "franc-min";
+import { francAll } from "franc-min";
 import {
   EMAIL_REGEX,
   EMBEDDED_EVENT_REGEX,
@@ -51,11 +51,23 @@ const LANGUAGES: Readonly<Record<string, string>> = {
   zho: "zh",
 };
 
+/** Of the best guess: short texts fit a dozen languages about as well. */
+const CLOSE_GUESS = 0.85;
+
+function guessLanguage(words: string, expected: string): string {
+  const guesses = francAll(words);
+  const isExpected = ([code, score]: [string, number]) =>
+    score >= CLOSE_GUESS && expected.startsWith(LANGUAGES[code] ?? "?");
+  const [code = ""] = guesses.find(isExpected) ?? guesses[0] ?? [];
+  return LANGUAGES[code] ?? "und";
+}
+
 /**
- * The two letters of a text's language, "und" when it can't be told, null when there is nothing to read. It brings the
+ * The two letters of a text's language, "und" when it can't be told, null when there is nothing to read. In a close guess
+ * it is the expected one, a code that may say more than the language, such as "pt-BR". It brings the
  * tables of eighty languages with it: screens ask `useTranslationOffer`, which loads it when they are drawn.
  */
-export function detectLanguage(text?: string): string | null {
+export function detectLanguage(text?: string, expected = ""): string | null {
   let words = text ?? "";
   for (const pattern of NO_WORDS) words = words.replace(pattern, "");
   words = words.trim();
@@ -63,7 +75,7 @@ export function detectLanguage(text?: string): string | null {
   const script = SCRIPTS.find(([characters]) => characters.test(words));
   if (script) return script[1];
   try {
-    return LANGUAGES[franc(words)] ?? "und";
+    return guessLanguage(words, expected);
   } catch {
     return "und";
   }

@@ -23,6 +23,7 @@ export const SETTINGS: readonly (StorageKey | "language")[] = [
   "profilePictureAutoLoadPolicy",
   "showLinkPreviews",
   "faviconUrlTemplate",
+  "allowInsecureConnection",
 ];
 
 /** The home screen of somebody's last visit. */

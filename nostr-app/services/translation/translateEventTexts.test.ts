@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createFakeEvent } from "../events/createFakeEvent.ts";
 import { translateEventTexts } from "./translateEventTexts.ts";
 
@@ -55,6 +55,16 @@ test.each([
 ])("%s keeps everything but its words", async (_name, details, translated) => {
   const event = createFakeEvent(details);
   expect(await translateEventTexts(event, translate)).toEqual({ ...event, ...translated });
+});
+
+test("the service reads a poll's question before its options", async () => {
+  const tags = [
+    ["option", "0", "left"],
+    ["option", "1", "right"],
+  ];
+  const service = vi.fn(translate);
+  await translateEventTexts(createFakeEvent({ kind: 1068, content: "which?", tags }), service);
+  expect(service.mock.calls[0]?.[0].match(/^[a-z].*$/gm)).toEqual(["which?", "left", "right"]);
 });
 
 test("what the answer lacks stays as it was", async () => {

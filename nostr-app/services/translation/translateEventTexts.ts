@@ -26,15 +26,16 @@ const TEXT_TAGS: Readonly<Record<number, readonly string[]>> = {
 };
 
 function listSections(event: NostrEvent, contentSection: string): TranslationSections {
-  const tagSections = (TEXT_TAGS[event.kind] ?? []).map((name) => [name, getFirstTagValue(event, name)]);
+  const tagSections = (TEXT_TAGS[event.kind] ?? []).map((name): TranslationSections[number] => [
+    name,
+    getFirstTagValue(event, name),
+  ]);
   const options = event.kind === AdditionalKind.POLL ? (parsePoll(event)?.options ?? []) : [];
-  const optionSections = options.map(({ id, label }) => [id, label]);
-  const content = [contentSection, event.content];
+  const optionSections = options.map(({ id, label }): TranslationSections[number] => [id, label]);
+  const content: TranslationSections[number] = [contentSection, event.content];
   // In the order in which people read them: whoever translates learns first what it is about.
   const isTitled = event.kind === LongFormArticle;
-  return Object.fromEntries(
-    isTitled ? [...tagSections, content] : [content, ...tagSections, ...optionSections],
-  );
+  return isTitled ? [...tagSections, content] : [content, ...tagSections, ...optionSections];
 }
 
 /**

@@ -2,7 +2,11 @@ import { expect, test } from "vitest";
 import { packTranslationSections, unpackTranslationSections } from "./translationSections.ts";
 
 test("texts travel as one and come back as they were", () => {
-  const packed = packTranslationSections({ title: "Hi", summary: "  ", content: " Body\n\n=== x ===\n " });
+  const packed = packTranslationSections([
+    ["title", "Hi"],
+    ["summary", "  "],
+    ["content", " Body\n\n=== x ===\n "],
+  ]);
   expect(packed).toBe(
     "=== title ===\nHi\n=== title ===\n\n=== content ===\nBody\n\n=== x ===\n=== content ===",
   );

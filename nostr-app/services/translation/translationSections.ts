@@ -1,9 +1,12 @@
-/** Texts by what they are: "title", "content", or the id of a poll's option. */
-export type TranslationSections = Record<string, string | undefined>;
+/**
+ * Texts with what they are: "title", "content", or the id of a poll's option. No object: there numbers go before words,
+ * wherever they were put.
+ */
+export type TranslationSections = [name: string, text: string | undefined][];
 
 /** One text for the translation service, so that several texts cost one request. */
 export function packTranslationSections(sections: TranslationSections): string {
-  return Object.entries(sections)
+  return sections
     .flatMap(([name, text]) => (text?.trim() ? [`=== ${name} ===\n${text.trim()}\n=== ${name} ===`] : []))
     .join("\n\n");
 }

@@ -51,16 +51,17 @@ function usePrimaryPages(pages: PageHistory) {
   return { ...state, navigate };
 }
 
-/**
- * Control or Command and "k" lead to the search, unless something that may hold typed text lies over the page. In a
- * field the keys are the system's own: they delete to the end of the line on a Mac.
- */
+/** On a Mac these keys delete to the end of the line. */
+const isForText = ({ ctrlKey }: KeyboardEvent): boolean =>
+  ctrlKey && isInField() && navigator.platform.startsWith("Mac");
+
+/** Control or Command and "k" lead to the search, unless something that may hold typed text lies over the page. */
 function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
   const { isSmallScreen } = useScreenSize();
   useEffect(() => {
     if (isSmallScreen) return;
     const handleKey = (event: KeyboardEvent) => {
-      if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey) || isInField()) return;
+      if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey) || isForText(event)) return;
       event.preventDefault();
       if (modalManager.modals.length === 0) navigate("search");
     };

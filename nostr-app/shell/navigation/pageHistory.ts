@@ -3,6 +3,8 @@ import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { createPageRules, isCurrentPage, type PagesOnView, type Step } from "./pageRules.ts";
 import type { SecondaryPage } from "./routes.tsx";
 
+const LONGEST_STEP_MS = 1000;
+
 const getAddress = () => location.pathname + location.search + location.hash;
 
 /** A bare code of a person or note leads to its page. A path that begins with two slashes would name another host. */
@@ -84,7 +86,16 @@ export function createPageHistory({
       if (isCurrentPage(stack, url)) stack.at(-1)?.page?.ref.current?.scrollToTop("instant");
       else apply(rules.push(view.get(), url, index));
     },
-    pop: (count?: number) => apply(rules.pop(view.get(), count)),
+    pop(count?: number): void {
+      apply(rules.pop(view.get(), count));
+      const { closingTo } = view.get();
+      if (closingTo === undefined) return;
+      // A browser that was asked for too many steps drops some, and Back must go on working.
+      setTimeout(() => {
+        const { closingTo: latest, closingMore: _, ...rest } = view.get();
+        if (latest === closingTo) view.set(rest);
+      }, LONGEST_STEP_MS);
+    },
     closeAll: () => apply(rules.closeAll(view.get())),
   };
 }

@@ -74,6 +74,13 @@ class Tab {
     this.go();
   }
 
+  /** Presses so quick that the browser has not gone back yet. It drops a step when it is asked for the next. */
+  closePagesAtOnce(presses: number): void {
+    for (let press = 0; press < presses; press++) this.#apply(rules.pop(this.view));
+    this.#waiting.splice(0, this.#waiting.length - 1);
+    this.go();
+  }
+
   tapHome(): void {
     this.#apply(rules.closeAll(this.view));
   }
@@ -129,6 +136,15 @@ test("a page that closes after a reload shows the one below it, and the lowest o
     return tab.top;
   });
   expect(seen).toEqual(["/page/a", undefined]);
+});
+
+test("each of several quick presses on Back closes a page", () => {
+  const tab = new Tab("/");
+  tab.open("/page/a", "/page/b", "/page/c", "/page/d");
+  tab.closePagesAtOnce(2);
+  expect(tab.top).toBe("/page/b");
+  tab.closePagesAtOnce(3);
+  expect(tab.top).toBeUndefined();
 });
 
 test("however many notes were opened and closed, Back leaves after the same number of presses", () => {

@@ -30,6 +30,8 @@ export interface PagesOnView<Page> {
   entry: EntryState;
   /** The position that a closing page leads back to, until the browser is there. */
   closingTo?: number | undefined;
+  /** So many more pages are to close then, as a negative number. */
+  closingMore?: number | undefined;
 }
 
 export type HistoryCommand =
@@ -96,6 +98,19 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
     };
   }
 
+  /** Closes as many pages as `count` says, which is negative, and nothing that lies open above them. */
+  function pop(view: View, count = -1): Step<Page> {
+    // Two steps at once can become one: some browsers drop the first.
+    if (view.closingTo !== undefined) {
+      return stay({ ...view, closingMore: (view.closingMore ?? 0) + count });
+    }
+    // After a reload only the history still knows the pages below.
+    const openCount = (view.stack.at(-1)?.index ?? -1) + 1;
+    if (openCount <= -count) return closeAll(view);
+    const closingTo = view.entry.position + count;
+    return { view: { ...view, closingTo }, commands: [{ type: "go", delta: count }] };
+  }
+
   return {
     /** `state` is what the history entry at the start says, `isFresh` whether the client was not only reloaded. */
     start({ address, state, isFresh }: { address: string; state: unknown; isFresh: boolean }): Step<Page> {
@@ -126,14 +141,7 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
       };
     },
 
-    /** Closes as many pages as `count` says, which is negative, and nothing that lies open above them. */
-    pop(view: View, count = -1): Step<Page> {
-      // After a reload only the history still knows the pages below.
-      const openCount = (view.stack.at(-1)?.index ?? -1) + 1;
-      if (openCount <= -count) return closeAll(view);
-      const closingTo = view.entry.position + count;
-      return { view: { ...view, closingTo }, commands: [{ type: "go", delta: count }] };
-    },
+    pop,
 
     closeAll,
 
@@ -161,6 +169,9 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
       }
       const stack = findStack(view.stack, entry);
       const next: View = { stack, entry, closingTo: undefined };
+      if (stack.length > 0 && entry.position === view.closingTo && view.closingMore) {
+        return pop(next, view.closingMore);
+      }
       if (stack.length > 0 || entry.index < 0) return stay(next);
       // A page that this version of the client no longer has.
       const empty = { ...entry, ...HOME };
