@@ -878,6 +878,7 @@ export const ARABIC: MessageCatalogue = {
   'It waits until you press "Retry".': 'ينتظر حتى تضغط على "إعادة المحاولة".',
   "Some relays may have this note already": "ربما وصلت هذه الملاحظة إلى بعض الريلايات",
   '"Delete" removes it from this device only.': '"حذف" يزيلها من هذا الجهاز فقط.',
+  "Not word for word in the source": "لا ترد بهذا النص في المصدر",
   "Save as draft?": "هل تريد الحفظ كمسودة؟",
   "Your changes will be saved to the drafts box.": "ستُحفظ تغييراتك في المسودات.",
   Discard: "تجاهل التغييرات",

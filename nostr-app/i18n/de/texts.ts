@@ -895,6 +895,7 @@ export const GERMAN: MessageCatalogue = {
   'It waits until you press "Retry".': "Sie wartet, bis du auf „Erneut versuchen“ drückst.",
   "Some relays may have this note already": "Einige Relays haben diese Notiz vielleicht schon",
   '"Delete" removes it from this device only.': "„Löschen“ entfernt sie nur von diesem Gerät.",
+  "Not word for word in the source": "Steht nicht wörtlich in der Quelle",
   "Save as draft?": "Als Entwurf speichern?",
   "Your changes will be saved to the drafts box.": "Deine Änderungen werden bei den Entwürfen gespeichert.",
   Discard: "Verwerfen",

@@ -213,6 +213,7 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   'It waits until you press "Retry".',
   "Some relays may have this note already",
   '"Delete" removes it from this device only.',
+  "Not word for word in the source",
   "Save as draft?",
   "Your changes will be saved to the drafts box.",
   "Discard",

@@ -891,6 +891,7 @@ export const SPANISH: MessageCatalogue = {
   'It waits until you press "Retry".': "Espera hasta que pulses «Reintentar».",
   "Some relays may have this note already": "Puede que algunos relés ya tengan esta nota",
   '"Delete" removes it from this device only.': "«Eliminar» la quita solo de este dispositivo.",
+  "Not word for word in the source": "No aparece literalmente en la fuente",
   "Save as draft?": "¿Guardar como borrador?",
   "Your changes will be saved to the drafts box.": "Tus cambios se guardarán en los borradores.",
   Discard: "Descartar",

@@ -893,6 +893,7 @@ export const PERSIAN: MessageCatalogue = {
   'It waits until you press "Retry".': "تا وقتی «تلاش دوباره» را بزنید منتظر می\u200cماند.",
   "Some relays may have this note already": "شاید این یادداشت به برخی رله\u200cها رسیده باشد",
   '"Delete" removes it from this device only.': "«حذف» آن را فقط از این دستگاه پاک می\u200cکند.",
+  "Not word for word in the source": "عین این متن در منبع نیست",
   "Save as draft?": "به\u200cعنوان پیش\u200cنویس ذخیره شود؟",
   "Your changes will be saved to the drafts box.": "تغییرات شما در پیش\u200cنویس\u200cها ذخیره می\u200cشود.",
   Discard: "دور انداختن",

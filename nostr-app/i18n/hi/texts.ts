@@ -880,6 +880,7 @@ export const HINDI: MessageCatalogue = {
   'It waits until you press "Retry".': 'जब तक आप "फिर से कोशिश करें" नहीं दबाते, यह यहीं रुका रहेगा।',
   "Some relays may have this note already": "हो सकता है कि यह नोट कुछ रिले तक पहुंच चुका हो",
   '"Delete" removes it from this device only.': '"हटाएं" इसे केवल इस डिवाइस से हटाता है।',
+  "Not word for word in the source": "स्रोत में शब्दशः नहीं है",
   "Save as draft?": "ड्राफ़्ट के रूप में सहेजें?",
   "Your changes will be saved to the drafts box.": "आपके बदलाव ड्राफ़्ट में सहेजे जाएंगे।",
   Discard: "छोड़ दें",

@@ -889,6 +889,7 @@ export const HUNGARIAN: MessageCatalogue = {
   'It waits until you press "Retry".': "Addig vár, amíg meg nem nyomod az „Újra” gombot.",
   "Some relays may have this note already": "Ez a poszt talán már ott van néhány csomóponton",
   '"Delete" removes it from this device only.': "A „Törlés” csak erről az eszközről távolítja el.",
+  "Not word for word in the source": "Nem szó szerint szerepel a forrásban",
   "Save as draft?": "Mented piszkozatként?",
   "Your changes will be saved to the drafts box.": "A módosításaid a piszkozatok közé kerülnek.",
   Discard: "Elvetés",

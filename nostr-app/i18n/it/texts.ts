@@ -893,6 +893,7 @@ export const ITALIAN: MessageCatalogue = {
   'It waits until you press "Retry".': 'Resta in attesa finché non premi "Riprova".',
   "Some relays may have this note already": "Alcuni relay potrebbero già avere questa nota",
   '"Delete" removes it from this device only.': '"Elimina" la rimuove solo da questo dispositivo.',
+  "Not word for word in the source": "Non compare alla lettera nella fonte",
   "Save as draft?": "Salvare come bozza?",
   "Your changes will be saved to the drafts box.": "Le tue modifiche verranno salvate tra le bozze.",
   Discard: "Scarta",

@@ -887,6 +887,7 @@ export const JAPANESE: MessageCatalogue = {
   'It waits until you press "Retry".': "「再試行」を押すまで送信されません。",
   "Some relays may have this note already": "このノートはすでに一部のリレイに届いている可能性があります",
   '"Delete" removes it from this device only.': "「削除」ではこの端末からのみ消えます。",
+  "Not word for word in the source": "出典にこの通りの文言はありません",
   "Save as draft?": "下書きとして保存しますか？",
   "Your changes will be saved to the drafts box.": "変更内容は下書きに保存されます。",
   Discard: "破棄",

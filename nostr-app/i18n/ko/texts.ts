@@ -881,6 +881,7 @@ export const KOREAN: MessageCatalogue = {
   'It waits until you press "Retry".': '"재시도"를 누를 때까지 대기합니다.',
   "Some relays may have this note already": "이 노트가 이미 일부 릴레이에 있을 수 있습니다",
   '"Delete" removes it from this device only.': '"삭제"는 이 기기에서만 지웁니다.',
+  "Not word for word in the source": "출처에 그대로 있는 문구가 아닙니다",
   "Save as draft?": "임시 저장하시겠습니까?",
   "Your changes will be saved to the drafts box.": "변경 내용이 임시 저장함에 저장됩니다.",
   Discard: "저장 안 함",

@@ -887,6 +887,7 @@ export const POLISH: MessageCatalogue = {
   'It waits until you press "Retry".': "Czeka, aż naciśniesz „Ponów”.",
   "Some relays may have this note already": "Niektóre transmitery mogą już mieć ten wpis",
   '"Delete" removes it from this device only.': "„Usuń” usuwa go tylko z tego urządzenia.",
+  "Not word for word in the source": "Nie występuje dosłownie w źródle",
   "Save as draft?": "Zapisać jako szkic?",
   "Your changes will be saved to the drafts box.": "Twoje zmiany zostaną zapisane w szkicach.",
   Discard: "Odrzuć",

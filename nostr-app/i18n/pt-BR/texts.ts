@@ -889,6 +889,7 @@ export const BRAZILIAN: MessageCatalogue = {
   'It waits until you press "Retry".': 'Ela espera até você tocar em "Tentar de novo".',
   "Some relays may have this note already": "Alguns relays talvez já tenham esta nota",
   '"Delete" removes it from this device only.': '"Excluir" a remove apenas deste dispositivo.',
+  "Not word for word in the source": "Não aparece literalmente na fonte",
   "Save as draft?": "Salvar como rascunho?",
   "Your changes will be saved to the drafts box.": "Suas alterações serão salvas nos rascunhos.",
   Discard: "Descartar",

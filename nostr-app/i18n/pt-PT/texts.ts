@@ -893,6 +893,7 @@ export const PORTUGUESE: MessageCatalogue = {
   'It waits until you press "Retry".': 'Fica à espera até carregar em "Repetir".',
   "Some relays may have this note already": "Alguns relés talvez já tenham esta nota",
   '"Delete" removes it from this device only.': '"Excluir" remove-a apenas deste dispositivo.',
+  "Not word for word in the source": "Não aparece literalmente na fonte",
   "Save as draft?": "Guardar como rascunho?",
   "Your changes will be saved to the drafts box.": "As suas alterações serão guardadas nos rascunhos.",
   Discard: "Descartar",

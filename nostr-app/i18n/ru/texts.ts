@@ -890,6 +890,7 @@ export const RUSSIAN: MessageCatalogue = {
   'It waits until you press "Retry".': "Она ждёт, пока вы не нажмёте «Повторить».",
   "Some relays may have this note already": "Эта заметка, возможно, уже есть на некоторых ретрансляторах",
   '"Delete" removes it from this device only.': "«Удалить» убирает её только с этого устройства.",
+  "Not word for word in the source": "В источнике нет дословно",
   "Save as draft?": "Сохранить как черновик?",
   "Your changes will be saved to the drafts box.": "Изменения будут сохранены в черновиках.",
   Discard: "Не сохранять",

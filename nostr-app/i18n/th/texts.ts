@@ -871,6 +871,7 @@ export const THAI: MessageCatalogue = {
   'It waits until you press "Retry".': 'จะรออยู่จนกว่าคุณจะกด "ลองใหม่"',
   "Some relays may have this note already": "รีเลย์บางแห่งอาจมีโน้ตนี้อยู่แล้ว",
   '"Delete" removes it from this device only.': '"ลบ" จะลบออกจากอุปกรณ์นี้เท่านั้น',
+  "Not word for word in the source": "ไม่มีข้อความนี้ตรงตามตัวอักษรในต้นฉบับ",
   "Save as draft?": "บันทึกเป็นแบบร่างหรือไม่?",
   "Your changes will be saved to the drafts box.": "การเปลี่ยนแปลงของคุณจะถูกบันทึกไว้ในกล่องแบบร่าง",
   Discard: "ทิ้ง",

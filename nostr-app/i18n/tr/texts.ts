@@ -886,6 +886,7 @@ export const TURKISH: MessageCatalogue = {
   'It waits until you press "Retry".': 'Siz "Yeniden dene"ye basana kadar bekler.',
   "Some relays may have this note already": "Bu not bazı relaylerde zaten olabilir",
   '"Delete" removes it from this device only.': '"Sil" onu yalnızca bu cihazdan kaldırır.',
+  "Not word for word in the source": "Kaynakta kelimesi kelimesine yok",
   "Save as draft?": "Taslak olarak kaydedilsin mi?",
   "Your changes will be saved to the drafts box.": "Değişiklikleriniz taslaklara kaydedilecek.",
   Discard: "Kaydetme",

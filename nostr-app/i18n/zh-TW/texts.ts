@@ -868,6 +868,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   'It waits until you press "Retry".': "它會一直等待，直到你點按「重試」。",
   "Some relays may have this note already": "部分伺服器可能已有這則筆記",
   '"Delete" removes it from this device only.': "「刪除」只會將其從此裝置移除。",
+  "Not word for word in the source": "原文中沒有完全相同的文字",
   "Save as draft?": "儲存為草稿？",
   "Your changes will be saved to the drafts box.": "你的變更將儲存到草稿匣。",
   Discard: "放棄",

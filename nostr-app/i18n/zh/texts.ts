@@ -868,6 +868,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   'It waits until you press "Retry".': "它会一直等待，直到你点击“重试”。",
   "Some relays may have this note already": "部分服务器可能已有这条笔记",
   '"Delete" removes it from this device only.': "“删除”只会将其从此设备移除。",
+  "Not word for word in the source": "原文中没有完全相同的文字",
   "Save as draft?": "保存为草稿？",
   "Your changes will be saved to the drafts box.": "你的更改将保存到草稿箱。",
   Discard: "放弃",

@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { useMemo } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -11,6 +12,7 @@ import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { ContentPreview } from "../contentPreview/ContentPreview.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { findSourceTag } from "./findSourceTag.ts";
+import { holdsPassage } from "./holdsPassage.ts";
 
 /** Where a highlighted passage comes from. */
 export function HighlightSource({ event }: { event: NostrEvent }) {
@@ -18,7 +20,7 @@ export function HighlightSource({ event }: { event: NostrEvent }) {
   const tag = findSourceTag(event);
   const [name, value] = tag ?? [];
   if (!tag || !value) return null;
-  if (name === "e" || name === "a") return <EventSource tag={tag} value={value} />;
+  if (name === "e" || name === "a") return <EventSource tag={tag} value={value} passage={event.content} />;
   if (name !== "r") return null;
   return (
     <div className="highlight-source">
@@ -28,13 +30,21 @@ export function HighlightSource({ event }: { event: NostrEvent }) {
   );
 }
 
-function EventSource({ tag, value }: { tag: string[]; value: string }) {
+interface EventSourceProps {
+  tag: string[];
+  value: string;
+  passage: string;
+}
+
+/** Anybody can say that somebody else has written something. */
+function EventSource({ tag, value, passage }: EventSourceProps) {
   const t = useMessages();
   const isAddress = tag[0] === "a";
   const code = isAddress ? generateBech32IdFromATag(tag) : generateBech32IdFromETag(tag);
   const { event } = useFetchEvent(code);
   const namedAuthor = isAddress ? parseCoordinate(value).pubkey : "";
   const author = event ? getEventAuthor(event) : namedAuthor;
+  const isInvented = useMemo(() => event !== undefined && !holdsPassage(event, passage), [event, passage]);
   if (!code && !isValidPubkey(author)) return null;
   return (
     <div className="highlight-source">
@@ -45,6 +55,7 @@ function EventSource({ tag, value }: { tag: string[]; value: string }) {
           {event ? <ContentPreview event={event} /> : isAddress ? code : value}
         </SecondaryPageLink>
       )}
+      {isInvented && <span className="highlight-doubt">{t("Not word for word in the source")}</span>}
     </div>
   );
 }
