@@ -18,11 +18,11 @@ interface StoredPost {
   value: AppBskyFeedPost.Main;
 }
 
-/** Her newest posts, as her data server stores them; each has to be a record that the network takes. */
-async function readPosts(count: number): Promise<StoredPost[]> {
+/** An author's newest posts, as the data server stores them; each has to be a record that the network takes. */
+async function readPosts(count: number, author = AUTHOR): Promise<StoredPost[]> {
   const { dataServer } = getNetwork().urls;
   const query = new URLSearchParams({
-    repo: `${AUTHOR}.test`,
+    repo: `${author}.test`,
     collection: "app.bsky.feed.post",
     limit: String(count),
   });
@@ -124,10 +124,13 @@ test("a thread of three posts with four images hangs together by the server's ow
   expect(third?.value.reply).toEqual({ root: reference(first), parent: reference(second) });
 });
 
-test("a photo full of detail reaches a server that takes pictures of 1 MB", async () => {
-  const page = await openComposer();
+test.each([
+  { account: AUTHOR, limit: 1_000_000, tries: 2 },
+  { account: "pavel", limit: 2_000_000, tries: 1 },
+])("a photo full of detail reaches a server that takes $limit bytes", async ({ account, limit, tries }) => {
+  const page = await openComposer({ account });
   const photo = await page.evaluate(async () => {
-    const canvas = Object.assign(document.createElement("canvas"), { width: 1000, height: 800 });
+    const canvas = Object.assign(document.createElement("canvas"), { width: 800, height: 700 });
     const context = canvas.getContext("2d");
     const image = new ImageData(canvas.width, canvas.height);
     let state = 1;
@@ -148,9 +151,9 @@ test("a photo full of detail reaches a server that takes pictures of 1 MB", asyn
   await composer(page).getByRole("img", { name: "Preview" }).waitFor();
   await composer(page).getByRole("button", { name: "Post", exact: true }).click();
   await page.getByText("Your post was sent").waitFor({ timeout: 30_000 });
-  const [post] = await readPosts(1);
-  expect(post?.value.embed).toMatchObject({ images: [{ image: { mimeType: "image/jpeg" } }] });
-  expect(uploads).toBe(2);
+  const [post] = await readPosts(1, account);
+  const size = Number(/"size":(\d+)/.exec(JSON.stringify(post?.value.embed))?.[1]);
+  expect([size > limit / 2, size <= limit, uploads]).toEqual([true, true, tries]);
 });
 
 /** A second of changing colours, in a format that the test browser can play. */

@@ -7,6 +7,7 @@ import type { PracticeNetwork, PracticeOptions } from "../network.ts";
 import { requireFreePorts } from "../ports.ts";
 import { findUsableFolder, startDatabase } from "./database.ts";
 import { installGate } from "./gate.ts";
+import { acceptLargeImages } from "./imageLimits.ts";
 import { startOnLoopback } from "./loopback.ts";
 import { choosePorts, getServicesDid } from "./ports.ts";
 import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./seed.ts";
@@ -15,6 +16,8 @@ import { startServices } from "./services.ts";
 import { ignoreStrayErrors } from "./strayErrors.ts";
 
 const NETWORK_HANDLE = "commons.test";
+/** Lives on a newer server, as it were. */
+const LARGE_IMAGES_HANDLE = "pavel.test";
 const DEFAULT_FOLDER = join(import.meta.dirname, "../../.practice/bluesky");
 
 export interface BlueskyNetwork extends PracticeNetwork {
@@ -104,7 +107,14 @@ export async function startPractice(options: PracticeOptions): Promise<BlueskyNe
     seeded = await seedNetwork(servers, services.chats);
     await writeFile(seededPath, JSON.stringify({ seed: seedVersion, ...seeded }, null, 2));
   }
-  if (servers.dataServer.server.server) installGate(servers.dataServer.server.server);
+  if (servers.dataServer.server.server) {
+    const withLargeImages = seeded.accounts.filter(({ handle }) => handle === LARGE_IMAGES_HANDLE);
+    acceptLargeImages(
+      servers.dataServer.server.server,
+      withLargeImages.map(({ did }) => did),
+    );
+    installGate(servers.dataServer.server.server);
+  }
   if (servers.appView.server) installGate(servers.appView.server);
   return {
     settings: createSettings(servers, seeded.accounts),
