@@ -43,6 +43,8 @@ test("a relay set taken off the list comes back with its relays", async () => {
   });
   const name = `Ports ${crypto.randomUUID().slice(0, 8)}`;
   const row = page.locator(".relay-set-row", { hasText: name });
+  // One of Kiri's own relays never answers, and might have a list from before.
+  page.once("dialog", (dialog) => dialog.accept());
   await page.getByPlaceholder("Add a new relay set").fill(name);
   await page.keyboard.press("Enter");
   await row.getByRole("button", { name: "0 relays" }).click();
