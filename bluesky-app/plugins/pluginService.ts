@@ -189,7 +189,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
       showToast(
         html`<span class="toast-with-link"
           >Plugins are off until the next start, since the app was reloaded several times.
-          <a href="/plugins/installed">Manage plugins</a></span
+          ${this.#session ? html`<a href="/plugins/installed">Manage plugins</a>` : ""}</span
         >`,
         { style: "warning", timeout: 15_000 },
       );

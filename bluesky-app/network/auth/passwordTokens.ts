@@ -39,10 +39,13 @@ const EARLY_ANSWERS_LAST_MS = 30_000;
 
 /** The answer to a request that was sent before the client's code was there; each counts once. */
 export async function takeEarlyAnswer(url: string, headers: Headers): Promise<SessionResponse | undefined> {
-  if (performance.now() > EARLY_ANSWERS_LAST_MS) globalThis.earlyAnswers?.clear();
+  const { earlyAnswers } = globalThis;
+  // An element with that id would be a member of the window, too, and plugins choose ids.
+  if (!(earlyAnswers instanceof Map)) return undefined;
+  if (performance.now() > EARLY_ANSWERS_LAST_MS) earlyAnswers.clear();
   const key = getRequestKey(url, headers);
-  const answer = globalThis.earlyAnswers?.get(key);
-  globalThis.earlyAnswers?.delete(key);
+  const answer = earlyAnswers.get(key);
+  earlyAnswers.delete(key);
   try {
     return await answer;
   } catch {

@@ -10,6 +10,7 @@ interface Manifest {
   author?: string;
   /** What it asks for; here one word each. */
   permissions?: string[];
+  fonts?: { family: string; file: string }[];
 }
 const entry = (id: string, members: Partial<InstalledPlugin> = {}): InstalledPlugin => ({
   id,
@@ -74,6 +75,7 @@ function setUp(manifests: Manifest[], plugins: InstalledPlugin[] = []) {
       getManifest,
       getSource: vi.fn(async (_id: string) => ""),
       getStyles: async () => null,
+      getFont: vi.fn(async () => new Blob()),
     },
     listings: {
       load: async () => {},
@@ -213,9 +215,16 @@ test("an update of all says which were declined and which failed, and changes ne
 });
 
 test("a plugin goes on when its new version can't be had, and starts at the next press when it didn't", async () => {
-  const { installation, services, getList } = setUp([{ id: "p", name: "P", version: "2.0.0" }], [entry("p")]);
-  services.sourceProvider.getSource.mockRejectedValueOnce(new Error("HTTP 404"));
-  await expect(installation.updatePlugin("p")).rejects.toThrow("HTTP 404");
+  const fonts = [{ family: "Fancy", file: "fancy.woff2" }];
+  const { installation, services, getList } = setUp(
+    [{ id: "p", name: "P", version: "2.0.0", fonts }],
+    [entry("p")],
+  );
+  const { getSource, getFont } = services.sourceProvider;
+  for (const getFile of [getSource, getFont]) {
+    getFile.mockRejectedValueOnce(new Error("HTTP 404"));
+    await expect(installation.updatePlugin("p")).rejects.toThrow("HTTP 404");
+  }
   expect(getList()).toEqual([entry("p")]);
   expect(services.bridge.reloadPlugin).not.toHaveBeenCalled();
 

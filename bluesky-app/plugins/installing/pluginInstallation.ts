@@ -248,8 +248,12 @@ export class PluginInstallation {
     )
       throw new PermissionsDeclinedError();
     // Authors name a version before they release it; what works must not end for files that can't be had.
+    const getFonts = async () => {
+      const { fonts = [] } = await sourceProvider.getManifest(pluginId, version, entry.repo);
+      await Promise.all(fonts.map(({ file }) => sourceProvider.getFont(pluginId, version, entry.repo, file)));
+    };
     await Promise.all([
-      sourceProvider.getManifest(pluginId, version, entry.repo),
+      getFonts(),
       sourceProvider.getSource(pluginId, version, entry.repo),
       sourceProvider.getStyles(pluginId, version, entry.repo),
     ]);

@@ -27,7 +27,8 @@ async function addStyles(): Promise<void> {
 
 /** The styles that the home page's first posts do without. */
 export function addLaterStyles(): Promise<void> {
-  globalThis.laterStyles ??= addStyles();
+  // An element with that id would be a member of the window, too, and plugins choose ids.
+  if (!(globalThis.laterStyles instanceof Promise)) globalThis.laterStyles = addStyles();
   return globalThis.laterStyles;
 }
 
