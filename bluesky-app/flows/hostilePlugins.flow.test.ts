@@ -123,11 +123,13 @@ test.each(Object.entries(attempts))("a plugin that tries to %s", async (_name, {
     if (request.url().includes("evil.example") && request.failure()?.errorText !== "csp")
       outside.push(request.url());
   });
+  // What a toast says is gone after a while.
+  const isSaid = says && page.locator(".toast").getByText(says).first().waitFor();
   await page.goto("/");
   await page.locator(".page-visible .small-post").first().waitFor();
   await page.getByRole("button", { name: "Neighbour" }).waitFor();
   await page.locator(".page-visible .rich-text").getByText(" ~").first().waitFor();
-  if (says) await page.locator(".toast").getByText(says).first().waitFor();
+  await isSaid;
   // The rest of the client answers.
   await page.getByRole("navigation", { name: "Main" }).getByRole("link", { name: "Notifications" }).click();
   await page.waitForURL("**/notifications");

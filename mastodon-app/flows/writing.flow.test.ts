@@ -59,10 +59,10 @@ async function openComposer(page: Page, text?: string): Promise<void> {
 }
 
 const send = (page: Page) => page.locator(".composer button[form=compose-form]").click();
-/** By the notice, which goes by itself after a while: whoever looks for it later may find it gone. */
-const openPublished = (page: Page) => page.getByText("Post published. Check it out.").click();
+const getNotice = (page: Page) => page.getByText("Post published. Check it out.");
+/** The notice goes by itself after a while: whoever looks for it later may find it gone. */
 async function sendAndOpen(page: Page): Promise<void> {
-  await Promise.all([openPublished(page), send(page)]);
+  await Promise.all([getNotice(page).click(), send(page)]);
 }
 const waitForEnd = (page: Page) => page.locator(".composer").waitFor({ state: "detached" });
 
@@ -78,10 +78,10 @@ test("a post and an answer to it reach the server; the post stands on Home, and 
   const page = await openClient({ account: "oda", hostName: HOST });
   await page.locator("#home-page .timeline-item").first().waitFor();
   await openComposer(page, `Low tide at six ${mark}`);
-  await Promise.all([openPublished(page), page.keyboard.press("Control+Enter")]);
+  await Promise.all([getNotice(page).waitFor(), page.keyboard.press("Control+Enter")]);
+  await page.locator("#home-page").getByText(mark).click();
   const hero = page.locator(".status-deck .hero");
   await hero.getByText(mark).waitFor();
-  await page.locator("#home-page").getByText(mark).waitFor({ state: "attached" });
 
   await hero.locator(".reply-button").click();
   await page.getByText("Replying to @oda’s post").waitFor();
@@ -132,7 +132,7 @@ test("a server that breaks over the second try says nothing of it: the post is o
   await openComposer(page, `Low tide ${mark}`);
   await failToHear(page, getControl());
   await send(page);
-  await page.getByText("Post published. Check it out.").waitFor();
+  await getNotice(page).waitFor();
   expect(await listPosts(page, "amara")).toHaveLength(1);
 });
 
@@ -449,7 +449,7 @@ test("a post that goes out after its composer was closed says so, and leaves the
   await openComposer(page, `Given up ${mark}`);
   await failToHear(page, control);
   await page.getByRole("button", { name: "Close" }).last().click();
-  await page.getByText("Post published. Check it out.").waitFor();
+  await getNotice(page).waitFor();
 
   await openComposer(page, `On its way ${mark}`);
   await control.hold(POSTS, { method: "POST", origin: getOrigin() });
@@ -459,7 +459,7 @@ test("a post that goes out after its composer was closed says so, and leaves the
   await waitForEnd(page);
   await openComposer(page, "The next one");
   for (const { id } of await control.held()) await control.release(id);
-  await page.getByText("Post published. Check it out.").waitFor();
+  await getNotice(page).waitFor();
   expect(await getField(page).inputValue()).toBe("The next one");
   await page.reload();
   await openDrafts(page);

@@ -70,6 +70,8 @@ function startDataServer(
     modServiceDid: labelerDid,
     serviceName: "Practice data server",
     rateLimitsEnabled: false,
+    // A busy machine may take its time; whoever wants an answer to fail says so to the gate.
+    proxyHeadersTimeout: 60_000,
   });
 }
 
