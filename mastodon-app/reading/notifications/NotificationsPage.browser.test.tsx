@@ -80,6 +80,12 @@ it("follow requests that come a little later push nothing away", async () => {
   await vi.waitFor(() => expect(document.body.textContent).toMatch(/Announcement.*wink 9/));
 });
 
+it("an answer about follow requests that is no list costs nobody their notifications", async () => {
+  followRequests = Promise.resolve({} as never);
+  draw(<NotificationsPage />);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("wink 9"));
+});
+
 it("the filters send only what was changed, and a failure brings the old choice back", async () => {
   hasOlder = true;
   draw(<NotificationsPage />);

@@ -58,7 +58,7 @@ export function useNotificationExtras(kept?: KeptExtras) {
       read(
         runs.requests,
         async () => v1.followRequests.list({ limit: REQUESTS_PAGE_SIZE }),
-        setFollowRequests,
+        (found) => setFollowRequests([...found]),
       ),
       supportsFeature("@mastodon/filtered-notifications") &&
         read(runs.policy, () => v2.notifications.policy.fetch(), setPolicy),
