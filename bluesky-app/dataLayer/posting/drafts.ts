@@ -25,6 +25,8 @@ export interface ComposerSnapshot {
   posts: readonly ComposerPostSnapshot[];
   threadgateAllow: Draft["threadgateAllow"] | null;
   postgateEmbeddingRules: Draft["postgateEmbeddingRules"] | null;
+  /** As another client has set them */
+  langs?: Draft["langs"] | undefined;
 }
 
 const DEVICE_ID_KEY = "tavrelDraftDeviceId";
@@ -108,12 +110,14 @@ export function buildDraftFromComposerSnapshot({
   posts,
   threadgateAllow,
   postgateEmbeddingRules,
+  langs,
 }: ComposerSnapshot): { draft: Draft; media: DraftMediaEntry[] } {
   const media: DraftMediaEntry[] = [];
   const draft: Draft = {
     $type: "app.bsky.draft.defs#draft",
     deviceId: getDraftDeviceId(),
     deviceName: "Web",
+    ...(langs ? { langs } : {}),
     posts: posts.map((post) => buildDraftPostFromSnapshot(post, media)),
     ...(threadgateAllow ? { threadgateAllow } : {}),
     ...(postgateEmbeddingRules?.length ? { postgateEmbeddingRules } : {}),

@@ -28,6 +28,8 @@ export interface ThreadPostInput {
 }
 export interface NewThread {
   posts: readonly ThreadPostInput[];
+  /** In which the posts are written; those of the browser when nobody has said. */
+  langs?: Draft["langs"] | undefined;
   replyTo: RecordRef | null;
   replyRoot: RecordRef | null;
   threadgateAllow?: Draft["threadgateAllow"] | null;
@@ -218,12 +220,19 @@ export class PostCreator {
   }
 
   async #prepare(
-    { posts, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal }: NewThread,
+    {
+      posts,
+      langs = getPostLangs(),
+      replyTo,
+      replyRoot,
+      threadgateAllow,
+      postgateEmbeddingRules,
+      signal,
+    }: NewThread,
     { content, rkeys: keptKeys, replaced }: Pick<WrittenThread, "content" | "rkeys" | "replaced">,
   ): Promise<WrittenThread> {
     let reply = replyTo && replyRoot && { root: toReference(replyRoot), parent: toReference(replyTo) };
     const { did } = this.#api.session;
-    const langs = getPostLangs();
     const startMs = now();
     const creations: ReturnType<typeof toWrite>[] = [];
     const uris: string[] = [];

@@ -32,8 +32,8 @@ export class DraftSaving {
   }
 
   buildDraftSnapshot(): ComposerSnapshot {
-    const { posts, gates } = this.#composition;
-    return { posts: posts.map(toSnapshot), ...gates };
+    const { posts, gates, draft } = this.#composition;
+    return { posts: posts.map(toSnapshot), ...gates, langs: draft?.draft.langs };
   }
 
   /** Resolves to false when anything of the thread isn't safe; the user has been told then. */

@@ -75,6 +75,8 @@ test("a draft of one device is edited on another, comes back with its images and
   const paths = getPaths();
   expect(paths).toHaveLength(2);
 
+  // Other clients let their users choose.
+  server.drafts[0]!.draft.langs = ["ja"];
   const second = computer.open();
   await restore(second);
   expect([texts(), second.composition.posts[0]?.images]).toEqual([["Tpyo"], []]);
@@ -89,7 +91,8 @@ test("a draft of one device is edited on another, comes back with its images and
   expect(sends).toEqual([]);
   await userEvent.click(button("Post without"));
   await sending;
-  expect(sends[0]?.draft).toBeNull();
+  expect(sends[0]).toMatchObject({ draft: null, langs: ["ja"] });
+  expect(server.drafts[0]?.draft.langs).toEqual(["ja"]);
   second.remove();
 
   const third = phone.open();

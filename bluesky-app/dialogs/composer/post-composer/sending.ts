@@ -20,6 +20,7 @@ import { explainExcess, type PostState, postHasContent } from "./postState.ts";
 
 export interface SendPostDetail extends ThreadGates {
   posts: NewThread["posts"];
+  langs: NewThread["langs"];
   /** The same at every try, whatever the thread says by then. */
   form: ThreadForm;
   /** Writes down what the form knows, beside the draft that the thread is kept in. */
@@ -161,6 +162,7 @@ export class Sending {
     const getPublishedDraft = () => this.#getPublishedDraft(attempt);
     const detail: SendPostDetail = {
       posts: posts.map(toThreadPostInput),
+      langs: composition.draft?.draft.langs,
       form: composition.form,
       keepTries: () => keepTries(this.#composer),
       replyTo,
