@@ -47,15 +47,17 @@ function EventSource({ tag, value, passage }: EventSourceProps) {
   const isInvented = useMemo(() => event !== undefined && !holdsPassage(event, passage), [event, passage]);
   if (!code && !isValidPubkey(author)) return null;
   return (
-    <div className="highlight-source">
-      {t("From")}
-      {isValidPubkey(author) && <UserAvatar userId={author} size="xSmall" />}
-      {code && (
-        <SecondaryPageLink to={toNote(event ?? code)} className="highlight-link" dir="auto">
-          {event ? <ContentPreview event={event} /> : isAddress ? code : value}
-        </SecondaryPageLink>
-      )}
-      {isInvented && <span className="highlight-doubt">{t("Not word for word in the source")}</span>}
-    </div>
+    <>
+      <div className="highlight-source">
+        {t("From")}
+        {isValidPubkey(author) && <UserAvatar userId={author} size="xSmall" />}
+        {code && (
+          <SecondaryPageLink to={toNote(event ?? code)} className="highlight-link" dir="auto">
+            {event ? <ContentPreview event={event} /> : isAddress ? code : value}
+          </SecondaryPageLink>
+        )}
+      </div>
+      {isInvented && <p className="highlight-doubt">{t("Not word for word in the source")}</p>}
+    </>
   );
 }
