@@ -79,7 +79,7 @@ test("a feed is read to its end and back, and a relay that was away brings what 
   const { page, relay, getCard } = await openRelayFeed("outage", 260);
   const end = page.getByText("no more notes");
   await expect.poll(() => scrollBy(page, 3000).then(() => end.isVisible())).toBe(true);
-  expect(await getCard("Note 259.").count()).toBe(1);
+  await getCard("Note 259.").waitFor();
   await page.evaluate(() => window.scrollTo(0, 0));
   await getCard("Note 0.").waitFor();
 

@@ -13,6 +13,7 @@ import { createBlossomCacheServerService } from "./media/blossomCacheServerServi
 import { createImageUrlResolver } from "./media/imageUrlResolver.ts";
 import { createMediaUploadService } from "./media/mediaUploadService.ts";
 import { createRelayInfoService } from "./relays/relayInfoService.ts";
+import { createRelayLimits } from "./relays/relayLimits.ts";
 import { sharedSignatureChecks } from "./relays/signatures/signatureChecks.ts";
 import { createDeviceStore } from "./settings/deviceStore.ts";
 import { localStorageService } from "./settings/localStorageService.ts";
@@ -29,9 +30,12 @@ export { indexedDbService, localStorageService };
 
 indexedDbService.planCleanUp(() => localStorageService.getAccounts().map(({ pubkey }) => pubkey));
 
+export const relayInfoService = createRelayInfoService(indexedDbService);
+
 export const clientService = createClientService({
   database: indexedDbService,
   settings: localStorageService,
+  getRelayLimits: createRelayLimits(relayInfoService),
 });
 provideEventServices(clientService);
 
@@ -65,8 +69,6 @@ export const lightningService = createLightningService({
   restoreWallet: wallet.restore,
 });
 provideEventServices(lightningService);
-
-export const relayInfoService = createRelayInfoService(indexedDbService);
 
 export const blossomCacheServerService = createBlossomCacheServerService(localStorageService);
 export const imageUrlResolver = createImageUrlResolver({

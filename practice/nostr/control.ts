@@ -16,6 +16,18 @@ export interface RelayBehaviour {
   maxSecondsAhead: number | null;
   /** A filter gets no more events than this. */
   maxLimit: number;
+  /** Subscriptions on one connection; its document names the number. Without one it takes 20 and says nothing of it. */
+  maxSubscriptions: number | null;
+  /** Understands filters with tags such as "#E". */
+  knowsCapitalTags: boolean;
+  /** Tells of a filter that it doesn't understand by a NOTICE, which names no question. */
+  refusesByNotice: boolean;
+  /** The first filter's limit holds for the whole question. */
+  appliesFirstLimit: boolean;
+  /** So many messages of each new connection get lost. */
+  lostFirstMessages: number;
+  /** Refuses what one connection publishes beyond that. */
+  maxEventsPerMinute: number | null;
   /** Waits so long before each answer. */
   delayMs: number;
   /** Drops each connection after this time. */
@@ -42,6 +54,14 @@ export interface RelayBehaviour {
   /** Puts true events that match no filter before the stored ones. */
   strays: boolean;
 }
+
+/** As little as relays with many users take. */
+export const STRICT_BEHAVIOUR = {
+  maxSubscriptions: 10,
+  knowsCapitalTags: false,
+  refusesByNotice: true,
+  appliesFirstLimit: true,
+} satisfies Partial<RelayBehaviour>;
 
 export interface SeenMessage {
   /** Counts the connections of this relay. */

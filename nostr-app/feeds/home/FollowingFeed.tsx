@@ -15,6 +15,7 @@ import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { useIsMuteListKnown } from "../notifications/service/useIsMuteListKnown.ts";
 import { NormalFeed } from "../tabs/NormalFeed.tsx";
+import { FeedUnreached } from "./FeedUnreached.tsx";
 import { useFeedRequests } from "./useFeedRequests.ts";
 import "./Welcome.css";
 
@@ -56,7 +57,7 @@ export function useFollowingRequests() {
   const ownList = followListEvent?.pubkey === pubkey ? followListEvent : null;
   const [version, setVersion] = useState({ list: ownList, isRefresh: false });
   const [first] = useState(() => toFollowingRequests(openingFeed.get(pubkey)));
-  const found = useFeedRequests<FollowingRequests>({
+  const { found, isLate, retry } = useFeedRequests<FollowingRequests>({
     owner: pubkey,
     version,
     first,
@@ -78,7 +79,7 @@ export function useFollowingRequests() {
   // Whoever is followed later comes in with the next refresh, but all whom a newcomer has found at once.
   const isWaiting = !found || isNewcomer;
   if (isWaiting && ownList && version.list !== ownList) setVersion({ list: ownList, isRefresh: false });
-  return { found, refresh: () => setVersion({ list: null, isRefresh: true }) };
+  return { found, isLate, retry, refresh: () => setVersion({ list: null, isRefresh: true }) };
 }
 
 /** Whether notes may show: from when it is known whom the user has muted, until another account comes. */
@@ -92,9 +93,10 @@ function useMayShowNotes(): boolean {
 
 /** What the people write whom the user follows. */
 export function FollowingFeed() {
-  const { found, refresh } = useFollowingRequests();
+  const { found, isLate, retry, refresh } = useFollowingRequests();
   const shown = useMayShowNotes() ? found : undefined;
   if (found?.isFollowingNobody) return <FollowingWelcome />;
+  if (isLate) return <FeedUnreached onRetry={retry} />;
   return (
     <NormalFeed
       feedId={FeedTrustScoreFilterId.FOLLOWING}

@@ -5,6 +5,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { FeedTrustScoreFilterId } from "../../services/constants/policies.ts";
 import { clientService } from "../../services/singletons.ts";
 import { NormalFeed } from "../tabs/NormalFeed.tsx";
+import { FeedUnreached } from "./FeedUnreached.tsx";
 import { useFeedRequests } from "./useFeedRequests.ts";
 import "../list/feedList.css";
 
@@ -18,18 +19,20 @@ export function usePinnedRequests() {
   const people = pubkeys.join(" ");
   const isWhole = pubkey !== null && listPubkey === pubkey;
   const [version, setVersion] = useState({ people, isWhole });
-  const subRequests = useFeedRequests({
+  const { found, isLate, retry } = useFeedRequests({
     owner: pubkeys.length > 0 ? pubkey : null,
     version: version.people,
     load: (owner) => clientService.generateSubRequestsForPubkeys(pubkeys, owner),
   });
   // Once the whole list is read, a change of it waits for the next refresh.
-  const isReading = version.isWhole && subRequests !== undefined;
+  const isReading = version.isWhole && found !== undefined;
   const isChanged = version.people !== people || version.isWhole !== isWhole;
   if (isChanged && !isReading) setVersion({ people, isWhole });
 
   return {
-    subRequests,
+    subRequests: found,
+    isLate,
+    retry,
     isNobodyPinned: isWhole && pubkeys.length === 0,
     refresh: () => setVersion({ people, isWhole }),
   };
@@ -38,7 +41,7 @@ export function usePinnedRequests() {
 /** What the people write whom the user has pinned. */
 export function PinnedUsersFeed() {
   const t = useMessages();
-  const { subRequests = [], isNobodyPinned, refresh } = usePinnedRequests();
+  const { subRequests = [], isLate, retry, isNobodyPinned, refresh } = usePinnedRequests();
   if (isNobodyPinned) {
     return (
       <div className="feed-end">
@@ -46,6 +49,7 @@ export function PinnedUsersFeed() {
       </div>
     );
   }
+  if (isLate) return <FeedUnreached onRetry={retry} />;
   return (
     <NormalFeed
       feedId={FeedTrustScoreFilterId.PINNED}

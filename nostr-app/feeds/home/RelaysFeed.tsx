@@ -33,7 +33,7 @@ async function areAlgoRelays(urlsText: string): Promise<boolean> {
 export function RelaysFeed() {
   const { relayUrls, feedInfo } = useFeed();
   // Each answer holds for its own relays only.
-  const isAlgoFeed = useFeedRequests({
+  const { found: isAlgoFeed } = useFeedRequests({
     owner: JSON.stringify(relayUrls),
     version: undefined,
     load: areAlgoRelays,

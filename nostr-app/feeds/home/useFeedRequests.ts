@@ -2,6 +2,8 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const RETRY_AFTER_MS = 30_000;
+/** After so long without an answer somebody wants to know what is the matter. */
+const PATIENCE_MS = 15_000;
 
 interface FeedRequestsOptions<T> {
   /** What is found for one of them is never shown for another; without one there is nothing to find. */
@@ -13,20 +15,33 @@ interface FeedRequestsOptions<T> {
   first?: T | undefined;
 }
 
+interface FeedRequests<T> {
+  found: T | undefined;
+  /** Nothing has been found for a while. It goes on being looked for. */
+  isLate: boolean;
+  /** Looks for it at once. */
+  retry: () => void;
+}
+
 /** Finds out what a feed has to ask for. Only the newest question counts, and one that fails is asked again. */
-export function useFeedRequests<T>({ owner, version, load, first }: FeedRequestsOptions<T>): T | undefined {
+export function useFeedRequests<T>({ owner, version, load, first }: FeedRequestsOptions<T>): FeedRequests<T> {
+  const [attempt, setAttempt] = useState(0);
+  const [lateOwner, setLateOwner] = useState<string | null>(null);
   const [found, setFound] = useState<{ owner: string; value: T } | undefined>(
     owner !== null && first ? { owner, value: first } : undefined,
   );
   const known = useRef(found && { owner, version });
   const loadLatest = useEffectEvent(load);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks anew
   useEffect(() => {
     if (owner === null) return;
     if (known.current?.owner === owner && known.current.version === version) return;
     known.current = undefined;
     const ended = new AbortController();
     const { signal } = ended;
+    setLateOwner(null);
+    const timer = setTimeout(() => setLateOwner(owner), PATIENCE_MS);
     async function find(wantedOwner: string): Promise<void> {
       while (!signal.aborted) {
         try {
@@ -40,8 +55,16 @@ export function useFeedRequests<T>({ owner, version, load, first }: FeedRequests
       }
     }
     void find(owner);
-    return () => ended.abort();
-  }, [owner, version]);
+    return () => {
+      ended.abort();
+      clearTimeout(timer);
+    };
+  }, [owner, version, attempt]);
 
-  return found && found.owner === owner ? found.value : undefined;
+  const value = found && found.owner === owner ? found.value : undefined;
+  return {
+    found: value,
+    isLate: value === undefined && owner !== null && lateOwner === owner,
+    retry: () => setAttempt((count) => count + 1),
+  };
 }

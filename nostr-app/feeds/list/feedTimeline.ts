@@ -281,11 +281,12 @@ export function createFeedTimeline(
           onGap(completeFrom: number): void {
             if (signal.aborted) return;
             noteGap(completeFrom);
-            closeGap();
+            // Until then the list is replaced as a whole.
+            if (isComplete) closeGap();
           },
           onClose(url: string, reason: string): void {
             if (signal.aborted) return;
-            silence.handleClose(url, reason);
+            silence.handleClose(url);
             if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
             toldRelays.add(url);
             const markAtLoss = getSinceMark();
@@ -299,6 +300,7 @@ export function createFeedTimeline(
             isComplete = true;
             endFirstAnswer();
             store.set({ loading: false });
+            closeGap();
             addRepliesToThread(events);
             silence.end();
           },

@@ -2,6 +2,7 @@ import type { Filter } from "nostr-tools/filter";
 import { naddrEncode, neventEncode, nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey } from "nostr-tools/pure";
 import { afterEach, describe, expect, test, vi } from "vitest";
+import { STRICT_BEHAVIOUR } from "../../../practice/nostr/control.ts";
 import { findClientMessageFaults } from "../../../practice/nostr/shapes.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { askRelaysEarly } from "../relays/sockets/earlyQuestions.ts";
@@ -56,6 +57,31 @@ describe("reading", () => {
     const events = await client.query([url], { authors, kinds: [1] }, { onanswer: answered });
     expect(events.map(({ content }) => content).sort()).toEqual(["first", "last"]);
     expect(answered.mock.calls).toEqual([[url]]);
+  });
+
+  test("a relay as strict as those with many users answers what it can, and the rest ends soon", async () => {
+    const [relay] = getRelays("client-strict", 1);
+    const url = relay?.url ?? "";
+    const { pubkey, sign } = createPerson();
+    const [note, request] = [sign({ content: "reply" }), sign({ kind: 4454, created_at: 1000 })];
+    await relay?.publish(note, request);
+    await relay?.behave(STRICT_BEHAVIOUR);
+    const { client } = createTestClient([]);
+    const live = Array.from({ length: 15 }, (_, kind) =>
+      client.subscribe([url], { kinds: [kind], "#t": ["live"] }, {}),
+    );
+    const answered = vi.fn();
+    const ask = async (...filters: Filter[]) =>
+      (await client.query([url], filters, { onanswer: answered })).map(({ id }) => id);
+    expect(await ask({ "#E": [note.id] }, { authors: [pubkey], kinds: [1] })).toEqual([note.id]);
+    const ofDevices = { authors: [pubkey], kinds: [4454], limit: 1 };
+    expect(await ask({ kinds: [1059], limit: 0 }, ofDevices, { kinds: [4455], limit: 100 })).toEqual([
+      request.id,
+    ]);
+    expect(answered).toHaveBeenCalledTimes(2);
+    expect(await ask({ search: "reply" })).toEqual([]);
+    expect(answered).toHaveBeenCalledTimes(2);
+    for (const subscription of live) subscription.close();
   });
 
   test("no relay is asked for a private key, wherever it was pasted as a search", async () => {

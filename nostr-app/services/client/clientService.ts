@@ -1,7 +1,7 @@
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getDesktopBridge } from "../desktop/desktopBridge.ts";
 import { DesktopBridgePool } from "../relays/desktopBridgePool.ts";
-import { RelayPool } from "../relays/relayPool.ts";
+import { RelayPool, type RelayPoolOptions } from "../relays/relayPool.ts";
 import type { RelaySource } from "../relays/relayTypes.ts";
 import type { LocalStorageService } from "../settings/localStorageService.ts";
 import { createAuthorEvents } from "./lookups/authorEvents.ts";
@@ -48,6 +48,7 @@ export interface ClientServiceDeps {
   settings: Pick<LocalStorageService, "getAllowInsecureConnection" | "getFilterOutOnionRelays">;
   /** The desktop shell's relays, or the page's own, unless given. */
   pool?: RelaySource;
+  getRelayLimits?: RelayPoolOptions["getLimits"];
 }
 
 export type ClientService = ReturnType<typeof createClientService>;
@@ -56,14 +57,16 @@ export type ClientService = ReturnType<typeof createClientService>;
  * The client's only way to relays. It is an event target besides: "newEvent" tells of each event that this client has
  * published.
  */
-export function createClientService({ database, settings, pool: givenPool }: ClientServiceDeps) {
+export function createClientService(deps: ClientServiceDeps) {
+  const { database, settings, pool: givenPool, getRelayLimits: getLimits } = deps;
   const getSigner = () => session.signer;
   const getSign = () => {
     const signer = getSigner();
     return signer && ((draft: Parameters<EventSigner["signEvent"]>[0]) => signEventWith(signer, draft));
   };
   const desktop = getDesktopBridge();
-  const pool = givenPool ?? (desktop ? new DesktopBridgePool(desktop.relay, getSign) : new RelayPool());
+  const pool =
+    givenPool ?? (desktop ? new DesktopBridgePool(desktop.relay, getSign) : new RelayPool({ getLimits }));
 
   const session = new Session(() => pool.forgetLogins());
   const relaySettings = createRelaySettings(pool, settings.getAllowInsecureConnection());

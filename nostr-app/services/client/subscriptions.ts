@@ -27,7 +27,7 @@ export interface SubscribeHandlers {
   startLogin?: () => void;
 }
 
-export type QueryHandlers = Pick<SubscribeHandlers, "onevent" | "onanswer">;
+export type QueryHandlers = Pick<SubscribeHandlers, "onevent" | "onanswer" | "ongap">;
 
 /** An event that this client has published, and where. */
 export interface NewEventDetail {
@@ -118,6 +118,7 @@ export function createSubscriptions(deps: SubscriptionDeps) {
       const subscription = subscribe(urls, filter, {
         isStoredOnly: true,
         onanswer: handlers.onanswer,
+        ongap: handlers.ongap,
         onevent: (event) => {
           handlers.onevent?.(event);
           events.push(event);

@@ -21,6 +21,11 @@ export class TestSubscription {
     for (const event of events) this.#handlers.onevent?.(event);
   }
 
+  /** A relay has no more than that to send at a time. */
+  cut(completeFrom: number): void {
+    this.#handlers.ongap?.(completeFrom);
+  }
+
   /** A relay, the next one unless named, says that it has sent all. */
   answer(url = this.#next()): void {
     this.#handlers.onanswer?.(url);

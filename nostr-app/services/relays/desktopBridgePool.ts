@@ -128,6 +128,10 @@ export class DesktopBridgePool implements RelaySource {
     return relay;
   }
 
+  getMaxLimit(): number {
+    return Number.POSITIVE_INFINITY;
+  }
+
   async checkRelays(): Promise<void> {
     await this.#relays.checkRelays();
   }

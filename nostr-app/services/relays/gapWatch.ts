@@ -6,14 +6,20 @@ import type { Filter } from "nostr-tools/filter";
  * the newest ones: after an absence those between them and what it had sent before can be missing. Times are in seconds.
  */
 export class GapWatch {
-  readonly #limit: number | undefined;
+  readonly #limit: number;
+  /** Of several filters nobody knows which one an event came for. */
+  readonly #isWatched: boolean;
+  readonly #getMaxLimit: () => number;
   #newestAt = Number.NEGATIVE_INFINITY;
   /** Of what came over earlier connections. */
   #knownUntil = Number.NEGATIVE_INFINITY;
   #answerTimes: number[] | undefined;
 
-  constructor(filters: Filter[]) {
-    this.#limit = filters.length === 1 ? filters[0]?.limit : undefined;
+  /** `getMaxLimit` tells how many events the relay sends at most, whatever it is asked for. */
+  constructor(filters: Filter[], getMaxLimit: () => number) {
+    this.#getMaxLimit = getMaxLimit;
+    this.#limit = (filters.length === 1 && filters[0]?.limit) || Number.POSITIVE_INFINITY;
+    this.#isWatched = filters.length === 1;
   }
 
   /** The relay is asked, for the first time or over another connection. */
@@ -33,7 +39,7 @@ export class GapWatch {
   end(): number | undefined {
     const times = this.#answerTimes?.sort((a, b) => b - a) ?? [];
     this.#answerTimes = undefined;
-    const completeFrom = this.#limit && times[this.#limit - 1];
+    const completeFrom = this.#isWatched && times[Math.min(this.#limit, this.#getMaxLimit()) - 1];
     return completeFrom && completeFrom > this.#knownUntil ? completeFrom : undefined;
   }
 }

@@ -1,8 +1,10 @@
 import { untilOnline } from "../util/untilOnline.ts";
 
 const FIRST_WAIT_MS = 30_000;
-/** So begin the reasons of lost connections, after which a relay is asked again. */
+/** So begin the reasons of lost connections. */
 const LOST = "relay connection";
+/** After these a relay is asked again. */
+const PASSING = [LOST, "rate-limited"];
 const NO_ANSWER = `${LOST} gave no answer`;
 
 /**
@@ -19,7 +21,7 @@ export function keepRelaysConnected(
   signal.addEventListener("abort", () => closers.forEach((close) => void close()));
 
   return async (url, reason) => {
-    if (signal.aborted || waiting.has(url) || !reason.startsWith(LOST)) return;
+    if (signal.aborted || waiting.has(url) || !PASSING.some((start) => reason.startsWith(start))) return;
     const last = attempts.get(url);
     const isLostAgain = last !== undefined && Date.now() - last.beganAt < last.waitedMs;
     const waitedMs = isLostAgain ? last.waitedMs * 2 : FIRST_WAIT_MS;
@@ -47,10 +49,9 @@ export function watchSilentRelays(urls: string[], askAgain: (url: string, reason
   return {
     /** For each relay that answers. */
     hear,
-    /** For each relay that ends its subscription: by a refusal, which is an answer, or because it was lost. */
-    handleClose(url: string, reason: string): void {
-      if (reason.startsWith(LOST)) silentUrls.delete(url);
-      else hear(url);
+    /** For each relay that ends its subscription. Whoever refuses has not said that there is nothing. */
+    handleClose(url: string): void {
+      silentUrls.delete(url);
     },
     /** Once nobody waits any longer. Says whether any relay has answered. */
     end(): boolean {

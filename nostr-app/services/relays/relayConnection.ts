@@ -244,10 +244,14 @@ export class RelayConnection implements RelayHandle {
       receivedEvent: (event) => handlers.receivedEvent?.(this, event),
       alreadyHaveEvent: handlers.alreadyHaveEvent,
       onevent: handlers.onevent,
-      oneose: () => {
+      oneose: (isAnswer) => {
         // The place is free for another question. The connection stays until the caller has heard from all relays.
         if (handlers.isStoredOnly) physicalSub.close();
-        this.#notifyEose(subscription, true);
+        this.#notifyEose(subscription, isAnswer);
+      },
+      onresume: () => {
+        subscription.eosed = false;
+        handlers.onresume?.();
       },
       onclose: (reason) => {
         if (subscription.physicalSub === physicalSub) subscription.physicalSub = undefined;

@@ -1,7 +1,10 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { RelayPool } from "./relayPool.ts";
+import type { RelayInfoRecord } from "../database/records.ts";
+import type { RelayInfoService } from "./relayInfoService.ts";
+import { createRelayLimits } from "./relayLimits.ts";
+import { RelayPool, type RelayPoolOptions } from "./relayPool.ts";
 import { hasBeenSilentSince } from "./silence.ts";
 import { createTestSockets, type TestSocket } from "./sockets/testSockets.ts";
 import { subscribeToRelays } from "./subscribeToRelays.ts";
@@ -14,14 +17,14 @@ function createNote(content = "", created_at = 100): NostrEvent {
   return finalizeEvent({ kind: 1, content, tags: [], created_at }, secretKey);
 }
 
-function setUp(onDial?: (socket: TestSocket) => void) {
+function setUp(onDial?: (socket: TestSocket) => void, getLimits?: RelayPoolOptions["getLimits"]) {
   const { sockets, websocketImplementation } = createTestSockets(onDial);
   const checks: (() => void)[] = [];
   const signatureChecks = {
     prepare: () => {},
     check: async (event: NostrEvent) => (event.sig === "0".repeat(128) ? undefined : event),
   };
-  const pool = new RelayPool({ websocketImplementation, signatureChecks });
+  const pool = new RelayPool({ websocketImplementation, signatureChecks, getLimits });
   const calls: unknown[][] = [];
   const note =
     (name: string) =>
@@ -61,16 +64,113 @@ describe("one relay", () => {
   test("is never asked more at a time than it takes, and in the end everything", async () => {
     const { pool, last, handlers } = setUp((socket) => socket.open());
     const relay = pool.getRelay(URL);
-    const subscriptions = Array.from({ length: 25 }, () => relay.subscribe([{ kinds: [1] }], handlers));
+    const subscriptions = Array.from({ length: 15 }, () => relay.subscribe([{ kinds: [1] }], handlers));
     await settle();
-    expect(last().subscriptionIds).toHaveLength(19);
+    expect(last().openIds).toHaveLength(9);
     subscriptions[0]?.close();
     last().say("CLOSED", last().subscriptionIds[1], "error: not that");
-    subscriptions[24]?.close();
+    subscriptions[14]?.close();
     await settle();
-    expect(last().subscriptionIds).toHaveLength(21);
-    await vi.advanceTimersByTimeAsync(5000);
-    expect(last().subscriptionIds).toHaveLength(24);
+    expect(last().subscriptionIds).toHaveLength(11);
+    // Those that only wait for news give way to the others.
+    while (last().subscriptionIds.length < 14) {
+      for (const id of last().openIds) last().say("EOSE", id);
+      await settle();
+      expect(last().openIds.length).toBeLessThanOrEqual(9);
+    }
+  });
+
+  test("names its limits, or counts as one that takes 20 when it describes itself without any", async () => {
+    const listenRefreshed = vi.fn<RelayInfoService["listenRefreshed"]>();
+    const describe = (limitation?: object) => ({
+      url: URL,
+      shortUrl: "",
+      supported_nips: [],
+      ...(limitation && { limitation }),
+    });
+    const getRelayInfo = vi.fn<RelayInfoService["getRelayInfo"]>().mockResolvedValue(describe());
+    const getLimits = createRelayLimits({ getRelayInfo, listenRefreshed });
+    const count = async (info?: RelayInfoRecord) => {
+      if (info) listenRefreshed.mock.calls[0]?.[0](info);
+      const { pool, last, handlers } = setUp((socket) => socket.open(), getLimits);
+      for (let each = 0; each < 25; each++) pool.getRelay(URL).subscribe([{ kinds: [1] }], handlers);
+      await settle();
+      return last().openIds.length;
+    };
+    expect([await count(), await count()]).toEqual([9, 9]);
+    expect(getRelayInfo).toHaveBeenCalledOnce();
+    expect(await count(describe({}))).toBe(19);
+    expect(await count(describe({ max_subscriptions: 5 }))).toBe(4);
+  });
+
+  test("gets filters that many refuse in a question of their own, the others with the highest limit first", async () => {
+    const { pool, last, calls, handlers } = setUp((socket) => socket.open());
+    const comments = { "#E": ["a"], kinds: [1111] };
+    const filters = [{ kinds: [1], limit: 1 }, comments, { kinds: [2], limit: 9 }, { kinds: [3] }];
+    pool.getRelay(URL).subscribe(filters, handlers);
+    await settle();
+    expect(last().sent.map(([, , ...asked]) => asked)).toEqual([
+      [{ kinds: [3] }, { kinds: [2], limit: 9 }, { kinds: [1], limit: 1 }],
+      [comments],
+    ]);
+    const [commonId] = last().subscriptionIds;
+    last().say("NOTICE", "ERROR: bad req: unrecognised filter item");
+    last().say("EVENT", commonId, createNote("a reply"));
+    last().say("EOSE", commonId);
+    await settle();
+    expect(calls).toEqual([
+      ["event", "a reply"],
+      ["eose", true],
+    ]);
+
+    // It is not asked such a thing again: that is no answer, either.
+    calls.length = 0;
+    pool.getRelay(URL).subscribe([comments], handlers);
+    await settle();
+    expect([last().subscriptionIds.length, calls]).toEqual([2, [["eose", false]]]);
+  });
+
+  test.each([
+    ["its only question was meant", "ERROR: no search here", [{ search: "x" }], [], 1, 0],
+    ["one of several may be meant", "ERROR: bad req", [{ kinds: [1] }, { kinds: [2] }], [], 0, 0],
+    ["a greeting comes before the answer", "Welcome!", [{ kinds: [1] }], ["EOSE"], 0, 1],
+    ["a notice is all that ever comes", "Go away", [{ kinds: [1] }], [], 1, 0],
+  ])("names no question in a notice: %s", async (_name, text, questions, answer, refusals, answers) => {
+    const { pool, last, calls, handlers } = setUp((socket) => socket.open());
+    for (const filter of questions) pool.getRelay(URL).subscribe([filter], handlers);
+    await settle();
+    last().say("NOTICE", text);
+    for (const type of answer) last().say(type, last().subscriptionIds[0]);
+    await vi.advanceTimersByTimeAsync(3000);
+    const count = (isAnswer: boolean) => calls.filter(([, value]) => value === isAnswer).length;
+    expect([count(false), count(true)]).toEqual([refusals, answers]);
+  });
+
+  test("that has no place for a question is asked again once there is one", async () => {
+    const { pool, last, calls, handlers } = setUp((socket) => socket.open());
+    const relay = pool.getRelay(URL);
+    const [first] = [1, 2, 3].map((kind) =>
+      relay.subscribe([{ kinds: [kind] }], { ...handlers, isStoredOnly: true }),
+    );
+    await settle();
+    last().say("NOTICE", "ERROR: too many concurrent REQs");
+    expect(last().openIds).toHaveLength(2);
+    first?.close();
+    last().say("EOSE", last().openIds.at(-1));
+    await settle();
+    expect([last().subscriptionIds.length, calls]).toEqual([4, [["eose", true]]]);
+  });
+
+  test("is asked once more for what may have got lost in the first moment", async () => {
+    const { pool, last, handlers } = setUp((socket) => socket.open());
+    const relay = pool.getRelay(URL);
+    for (const kind of [1, 2]) relay.subscribe([{ kinds: [kind] }], handlers);
+    await settle();
+    const [lostId, id] = last().subscriptionIds;
+    last().say("EOSE", id);
+    relay.subscribe([{ kinds: [3] }], handlers);
+    await vi.advanceTimersByTimeAsync(9000);
+    expect(last().subscriptionIds).toEqual([lostId, id, "sub:3", lostId]);
   });
 
   test("is left alone once it has told what it holds, while the caller still waits for others", async () => {
@@ -295,42 +395,52 @@ describe("a subscription to many relays", () => {
     expect(await answer(70, 60)).toEqual([60]);
   });
 
-  test("waits no longer for a relay that stayed silent before, until it is heard again", async () => {
+  test("waits no longer for a relay that stayed silent before, until it is heard again, however late", async () => {
+    const slowUrl = "wss://slow.example/";
     const { pool, sockets, calls, handlers } = setUp((socket) => socket.open());
-    async function countSeconds(isSecondHeard = false): Promise<number> {
+    const answer = async (url: string) => {
+      const socket = sockets.findLast((each) => each.url === url && !each.isClosed);
+      for (const id of socket?.openIds ?? []) socket?.say("EOSE", id);
+      await settle();
+    };
+    /** How long one waits when the slow relay takes so many seconds; for ever without a number. */
+    async function countSeconds(slowness = Number.POSITIVE_INFINITY): Promise<number> {
       calls.length = 0;
-      const question = subscribeToRelays(pool, [URL, "wss://silent.example/"], [{}], handlers);
+      const question = subscribeToRelays(pool, [URL, slowUrl], [{}], handlers);
       await settle();
-      for (const socket of sockets.slice(-2, isSecondHeard ? undefined : -1)) {
-        socket.say("EOSE", socket.subscriptionIds[0]);
+      await answer(URL);
+      let waited = 0;
+      for (let seconds = 0; seconds <= 20; seconds++) {
+        if (seconds === slowness) await answer(slowUrl);
+        if (calls.length < 2) waited += 1;
+        else question.close();
+        await vi.advanceTimersByTimeAsync(1000);
       }
-      await settle();
-      let seconds = 0;
-      for (; calls.length < 2; seconds++) await vi.advanceTimersByTimeAsync(1000);
-      question.close();
-      return seconds;
+      expect(sockets.filter(({ isClosed }) => !isClosed)).toEqual([]);
+      return waited;
     }
-    const isHeard = [false, false, true, false];
     const durations: number[] = [];
-    for (const isSecondHeard of isHeard) durations.push(await countSeconds(isSecondHeard));
-    expect(durations).toEqual([10, 2, 0, 10]);
+    for (const slowness of [undefined, undefined, 3, 3, undefined, undefined]) {
+      durations.push(await countSeconds(slowness));
+    }
+    expect(durations).toEqual([10, 2, 2, 3, 10, 2]);
   });
 
-  test("is remembered as silence when nobody says a word", async () => {
+  test("is remembered as silence when nobody answers, also when somebody refuses to", async () => {
     const { pool, sockets, handlers } = setUp((socket) => socket.open());
-    async function ask(isFirstSilent: boolean): Promise<boolean> {
+    async function ask(...firstAnswer: string[]): Promise<boolean> {
       // The clock of a test begins anew, and others have met silence.
       await vi.advanceTimersByTimeAsync(3_600_000);
       const startMs = performance.now();
       const question = subscribeToRelays(pool, [URL, "wss://silent.example/"], [{}], handlers);
       await settle();
       const first = sockets.at(-2);
-      if (!isFirstSilent) first?.say("EOSE", first.subscriptionIds[0]);
+      for (const type of firstAnswer) first?.say(type, first.subscriptionIds[0], "blocked: not you");
       await vi.advanceTimersByTimeAsync(20_000);
       question.close();
       return hasBeenSilentSince(startMs);
     }
-    expect([await ask(false), await ask(true)]).toEqual([false, true]);
+    expect([await ask("EOSE"), await ask("CLOSED"), await ask()]).toEqual([false, true, true]);
   });
 
   test("without a relay is done at once", async () => {

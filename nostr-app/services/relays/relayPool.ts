@@ -2,11 +2,13 @@ import { normalizeUrl } from "../util/url.ts";
 import { isInsecureUrl, isWebsocketUrl } from "../util/urlTests.ts";
 import { watchNetworkState } from "./networkWatch.ts";
 import { RelayConnection } from "./relayConnection.ts";
+import { CAUTIOUS_LIMITS } from "./relayLimits.ts";
 import type { RelayHandle, RelaySource } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
 import { type SignatureChecks, sharedSignatureChecks } from "./signatures/signatureChecks.ts";
 import { DialQueue } from "./sockets/dialQueue.ts";
 import { takeEarlySocket } from "./sockets/earlySocket.ts";
+import type { RelayLimits } from "./sockets/relayRequests.ts";
 import { RelaySocket, type Socket } from "./sockets/relaySocket.ts";
 import { WorkerSockets } from "./sockets/workerSockets.ts";
 
@@ -21,6 +23,8 @@ export interface RelayPoolOptions {
     url: string,
   ) => Socket;
   signatureChecks?: Pick<SignatureChecks, "check" | "prepare">;
+  /** What a relay takes that has so many subscriptions. */
+  getLimits?: ((url: string, subscriptionCount: number) => RelayLimits) | undefined;
 }
 
 /** The relays that the page is connected to itself. */
@@ -30,6 +34,7 @@ export class RelayPool implements RelaySource {
   readonly #dialQueue = new DialQueue();
   readonly #signatureChecks: Pick<SignatureChecks, "check" | "prepare">;
   readonly #createSocket: (url: string) => Socket;
+  readonly #getLimits: (url: string, subscriptionCount: number) => RelayLimits;
   #healthCheckPromise: Promise<void> | undefined;
   #networkOnline = true;
   #allowInsecure: boolean;
@@ -37,7 +42,8 @@ export class RelayPool implements RelaySource {
 
   constructor(options: RelayPoolOptions = {}) {
     this.#allowInsecure = options.allowInsecure ?? false;
-    const { websocketImplementation: GivenSocket } = options;
+    const { websocketImplementation: GivenSocket, getLimits = () => CAUTIOUS_LIMITS } = options;
+    this.#getLimits = getLimits;
     if (!GivenSocket) workerSockets.prepare();
     this.#createSocket = (url) =>
       GivenSocket ? new GivenSocket(url) : (takeEarlySocket(url) ?? workerSockets.create(url));
@@ -65,6 +71,7 @@ export class RelayPool implements RelaySource {
           checkEvent: (event) => this.#signatureChecks.check(event),
           dialQueue: this.#dialQueue,
           createSocket: this.#createSocket,
+          getLimits: (count) => this.#getLimits(relayUrl, count),
         }),
       onIdle: () => {
         if (this.#relays.get(relayUrl) === relay) this.#relays.delete(relayUrl);
@@ -72,6 +79,10 @@ export class RelayPool implements RelaySource {
     });
     this.#relays.set(relayUrl, relay);
     return relay;
+  }
+
+  getMaxLimit(url: string): number {
+    return this.#getLimits(normalizeUrl(url), 0).maxLimit;
   }
 
   setAllowInsecure(allowInsecure: boolean): void {

@@ -44,6 +44,8 @@ export interface RelayHandle {
 export interface RelaySource {
   ensureRelay(url: string): Promise<RelayHandle>;
   getRelay(url: string): RelayHandle;
+  /** How many events a relay sends at most to one question, as far as that is known. */
+  getMaxLimit(url: string): number;
   setAllowInsecure(allowInsecure: boolean): void;
   setTrustedInsecureRelayUrls(urls: string[]): void;
   setNetworkOnline(isOnline: boolean): unknown;

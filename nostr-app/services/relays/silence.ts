@@ -1,6 +1,6 @@
 let lastSilenceMs = Number.NEGATIVE_INFINITY;
 
-/** For a question to relays that has ended without a word from any of them. */
+/** For a question to relays that has ended without an answer from any of them. */
 export function noteSilence(): void {
   lastSilenceMs = performance.now();
 }

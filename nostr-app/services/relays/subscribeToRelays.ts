@@ -38,6 +38,10 @@ export interface RelaysHandlers
 interface RelaySubState {
   /** It has said anything at all. */
   isHeard: boolean;
+  /** It has sent what was asked for, or some of it. A refusal is no answer. */
+  isAnswered: boolean;
+  askedAtMs: number;
+  subscription?: Closer;
   eosed: boolean;
   closed: boolean;
   gaps: GapWatch;
@@ -54,11 +58,20 @@ export function subscribeToRelays(
   handlers: RelaysHandlers,
 ): Closer {
   const states = new Map<string, RelaySubState>(
-    urls.map((url) => [url, { isHeard: false, eosed: false, closed: false, gaps: new GapWatch(filters) }]),
+    urls.map((url) => [
+      url,
+      {
+        isHeard: false,
+        isAnswered: false,
+        askedAtMs: performance.now(),
+        eosed: false,
+        closed: false,
+        gaps: new GapWatch(filters, () => pool.getMaxLimit(url)),
+      },
+    ]),
   );
   const silent = silentRelays.get(pool) ?? new Set();
   silentRelays.set(pool, silent);
-  const subscriptions: Closer[] = [];
   const closeReasons: string[] = [];
   let eosedCount = 0;
   let isClosed = false;
@@ -68,6 +81,7 @@ export function subscribeToRelays(
   function hear(url: string, state: RelaySubState): void {
     state.isHeard = true;
     silent.delete(url);
+    if (isClosed) state.subscription?.close();
   }
 
   function handleTimeout(url: string, state: RelaySubState): void {
@@ -81,7 +95,8 @@ export function subscribeToRelays(
     state.eosed = true;
     clearTimeout(state.eoseTimer);
     eosedCount += 1;
-    if (eosedCount === states.size && !isAnyHeard()) noteSilence();
+    const isAnyAnswered = [...states.values()].some(({ isAnswered }) => isAnswered);
+    if (eosedCount === states.size && !isAnyAnswered) noteSilence();
     handlers.oneose?.(eosedCount === states.size);
   }
 
@@ -101,32 +116,36 @@ export function subscribeToRelays(
       // Taken in the same step: an idle connection leaves the pool, and nobody looks after it there.
       const relay = pool.getRelay(url);
       state.gaps.begin();
-      const subscription = relay.subscribe(filters, {
+      state.subscription = relay.subscribe(filters, {
         isStoredOnly: handlers.isStoredOnly,
         receivedEvent: (sender, event) => {
           hear(url, state);
+          if (isClosed) return;
+          state.isAnswered = true;
           state.gaps.take(event);
           handlers.receivedEvent?.(sender, event);
         },
         alreadyHaveEvent: handlers.alreadyHaveEvent,
         onevent: (event) => {
           // A relay can answer with other people's events, which would be taken for those asked for.
-          if (matchFilters(filters, event)) handlers.onevent?.(event);
+          if (!isClosed && matchFilters(filters, event)) handlers.onevent?.(event);
         },
         oneose: (isAnswer = true) => {
           if (isAnswer) hear(url, state);
+          if (isClosed) return;
+          state.isAnswered ||= isAnswer;
           const completeFrom = isAnswer && state.gaps.end();
-          if (completeFrom && !isClosed) handlers.ongap?.(completeFrom);
-          if (isAnswer && !state.eosed && !isClosed) handlers.onanswer?.(url);
+          if (completeFrom) handlers.ongap?.(completeFrom);
+          if (isAnswer && !state.eosed) handlers.onanswer?.(url);
           markEose(state);
         },
         onresume: () => {
+          if (isClosed) return;
           state.gaps.begin();
           handlers.onresume?.();
         },
         onclose: (reason) => handleClose(url, state, relay, reason),
       });
-      subscriptions.push(subscription);
     } catch (error) {
       markClosed(url, state, error instanceof Error ? error.message : String(error));
     }
@@ -161,12 +180,21 @@ export function subscribeToRelays(
   }
   if (states.size === 0) queueMicrotask(() => !isClosed && handlers.oneose?.(true));
 
+  /** One that counts as silent may only be slow: nobody waits, but its answer gives it the full time again. */
+  function leave(url: string, { subscription, isHeard, askedAtMs }: RelaySubState, reason: string): void {
+    const restMs = askedAtMs + EOSE_TIMEOUT - performance.now();
+    if (isHeard || !silent.has(url) || restMs <= 0) subscription?.close(reason);
+    else setTimeout(() => subscription?.close(reason), restMs);
+  }
+
   return {
     close(reason = "closed by caller") {
       if (isClosed) return;
       isClosed = true;
-      for (const { eoseTimer } of states.values()) clearTimeout(eoseTimer);
-      for (const subscription of subscriptions) subscription.close(reason);
+      for (const [url, state] of states) {
+        clearTimeout(state.eoseTimer);
+        leave(url, state, reason);
+      }
     },
   };
 }

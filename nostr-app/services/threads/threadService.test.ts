@@ -199,7 +199,10 @@ test("a thread opened from an answer has all kinds of replies, and goes on for o
   const answer = reply(root, { created_at: 400 });
   const opening = subscribe(answer);
   await settle();
-  expect(last().requests.map(({ filter }) => filter.kinds)).toEqual([[1], [1111, 1244]]);
+  expect(last().requests.map(({ filter }) => filter.kinds)).toEqual([
+    [1, 1111, 1244],
+    [1111, 1244],
+  ]);
   last().handlers.onEvents([reply(root, { created_at: 500 })], true);
   await opening;
   await subscribe(root);
@@ -222,6 +225,7 @@ test("a comment on a web page belongs to its address", async () => {
   subscribe(comment);
   await settle();
   expect(last().requests.map(({ filter }) => filter)).toEqual([
+    { "#i": [address], kinds: [1111, 1244], limit: 100 },
     { "#I": [address], kinds: [1111, 1244], limit: 100 },
   ]);
   addRepliesToThread([comment]);

@@ -52,18 +52,30 @@ export interface ThreadServiceDeps extends ThreadRootDeps {
 
 export type ThreadService = ReturnType<typeof createThreadService>;
 
+/**
+ * Comments name the root of their thread in a capital tag. Many relays don't know such tags: there the small one at least
+ * finds those that answer the root itself.
+ */
 function createFilters({ type, id }: RootInfo, event: NostrEvent | undefined): Filter[] {
-  if (type === "I") return [{ "#I": [id], kinds: COMMENT_KINDS }];
+  if (type === "I") {
+    return [
+      { "#i": [id], kinds: COMMENT_KINDS },
+      { "#I": [id], kinds: COMMENT_KINDS },
+    ];
+  }
   if (type === "A") {
     return [
-      { "#a": [id], kinds: [ShortTextNote] },
+      { "#a": [id], kinds: [ShortTextNote, ...COMMENT_KINDS] },
       { "#A": [id], kinds: COMMENT_KINDS },
     ];
   }
-  const notes = { "#e": [id], kinds: [ShortTextNote] };
   // Notes are answered by notes. A note itself can answer anything.
   const isNote = event?.id === id && event.kind === ShortTextNote;
-  return isNote ? [notes] : [notes, { "#E": [id], kinds: COMMENT_KINDS }];
+  if (isNote) return [{ "#e": [id], kinds: [ShortTextNote] }];
+  return [
+    { "#e": [id], kinds: [ShortTextNote, ...COMMENT_KINDS] },
+    { "#E": [id], kinds: COMMENT_KINDS },
+  ];
 }
 
 /** Seconds. Nobody answers what isn't written yet. */
@@ -158,7 +170,7 @@ export function createThreadService(deps: ThreadServiceDeps) {
           onAnswer: silence.hear,
           onGap: (completeFrom) => raiseUntil(completeFrom - 1),
           onClose(url, reason) {
-            silence.handleClose(url, reason);
+            silence.handleClose(url);
             askAgain(url, reason);
           },
         },

@@ -115,6 +115,12 @@ export class EventStore {
     return filters.length > 1 ? [...found].sort(compareEvents) : [...found];
   }
 
+  /** The same as a relay answers that takes the first filter's limit for all of them. */
+  queryWithOneLimit(filters: Filter[], maxLimit: number): Event[] {
+    const unlimited = filters.map(({ limit: _limit, ...filter }) => filter);
+    return this.query(unlimited).slice(0, Math.min(filters[0]?.limit ?? maxLimit, maxLimit));
+  }
+
   clear(): void {
     this.#byId.clear();
     this.#byAddress.clear();

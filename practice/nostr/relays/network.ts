@@ -1,3 +1,4 @@
+import { STRICT_BEHAVIOUR } from "../control.ts";
 import type { RelayDescription } from "./relay.ts";
 
 /** What a relay that ranks its notes names as its software. */
@@ -9,7 +10,7 @@ export const RELAYS = {
     name: "harbour",
     title: "Harbour",
     description: "Everybody ties up here sooner or later. Open to all, kept by two people and a kettle.",
-    behaviour: {},
+    behaviour: STRICT_BEHAVIOUR,
   },
   second: {
     name: "lantern",
@@ -21,7 +22,7 @@ export const RELAYS = {
     name: "meadow",
     title: "Meadow",
     description: "Slow news, long articles, no hurry.",
-    behaviour: {},
+    behaviour: { ...STRICT_BEHAVIOUR, maxEventsPerMinute: 12 },
   },
   /** For one person's own notes. */
   own: {
@@ -59,7 +60,7 @@ export const RELAYS = {
     name: "readingroom",
     title: "Reading Room",
     description: "Words only. Reactions, reposts and polls are kindly left at the door.",
-    behaviour: { refusedKinds: [6, 7, 16, 17, 1018, 1068], maxSecondsAhead: 900 },
+    behaviour: { refusedKinds: [6, 7, 16, 17, 1018, 1068], maxSecondsAhead: 900, lostFirstMessages: 1 },
   },
   trending: {
     name: "pulse",

@@ -14,7 +14,7 @@ const AUTHENTICATION = 22242;
 const GIFT_WRAP = 1059;
 const MAX_AUTH_AGE_SECONDS = 600;
 /** On one connection, as with most relays. */
-const MAX_SUBSCRIPTIONS = 20;
+const DEFAULT_MAX_SUBSCRIPTIONS = 20;
 
 const ANSWERS: Record<PutResult, { isAccepted: boolean; reason: string }> = {
   stored: { isAccepted: true, reason: "" },
@@ -43,6 +43,8 @@ export class RelaySession {
   readonly #challenge = randomUUID();
   readonly #timers = new Set<NodeJS.Timeout>();
   #isChallenged = false;
+  #receivedCount = 0;
+  readonly #publishedAtMs: number[] = [];
 
   constructor(relay: PracticeRelay, socket: WebSocket, host: string) {
     this.#relay = relay;
@@ -105,7 +107,9 @@ export class RelaySession {
   }
 
   #receive(text: string): void {
-    if (this.#relay.behaviour.isSilent) return;
+    const { isSilent, lostFirstMessages } = this.#relay.behaviour;
+    this.#receivedCount += 1;
+    if (isSilent || this.#receivedCount <= lostFirstMessages) return;
     try {
       const message = readMessage(text);
       this.#relay.see({ connection: this.#connection, message: JSON.parse(text) });
@@ -136,9 +140,6 @@ export class RelaySession {
   #refuseReading(filters: Filter[]): string | undefined {
     const { behaviour, membership } = this.#relay;
     if (behaviour.closesRequests) return behaviour.closesRequests;
-    if (!behaviour.searches && filters.some((filter) => filter.search !== undefined)) {
-      return "unsupported: this relay doesn't search";
-    }
     const isAboutMembers = filters.every((filter) => filter.kinds?.every((kind) => kind === MEMBER_LIST));
     const isMembersOnly = behaviour.admitsMembersOnly && !isAboutMembers;
     if ((behaviour.demandsAuth || isMembersOnly) && this.#pubkeys.size === 0) {
@@ -156,22 +157,42 @@ export class RelaySession {
     }
     const asksForAnything = filters.every((filter) => !filter.ids && !filter.authors && !filter["#e"]);
     if (behaviour.ranks && asksForAnything) return rankNotes(store, filters);
-    return store.query(filters, behaviour.maxLimit).filter((event) => this.#mayRead(event));
+    const events = behaviour.appliesFirstLimit
+      ? store.queryWithOneLimit(filters, behaviour.maxLimit)
+      : store.query(filters, behaviour.maxLimit);
+    return events.filter((event) => this.#mayRead(event));
+  }
+
+  /** What it says to a question that it can't read. */
+  #findFault(filters: Filter[]): string | undefined {
+    const { searches, knowsCapitalTags } = this.#relay.behaviour;
+    const names = filters.flatMap(Object.keys);
+    if (!searches && names.includes("search")) return "unsupported: this relay doesn't search";
+    if (!knowsCapitalTags && names.some((name) => /^#[A-Z]$/.test(name))) {
+      return "error: bad req: unrecognised filter item";
+    }
+    return undefined;
   }
 
   #request(id: string, filters: Filter[]): void {
+    const { behaviour } = this.#relay;
+    const fault = this.#findFault(filters);
+    if (fault) {
+      this.send(behaviour.refusesByNotice ? ["NOTICE", fault] : ["CLOSED", id, fault]);
+      return;
+    }
     const reason = this.#refuseReading(filters);
     if (reason) {
       this.#subscriptions.delete(id);
       this.send(["CLOSED", id, reason]);
       return;
     }
-    if (this.#subscriptions.size >= MAX_SUBSCRIPTIONS && !this.#subscriptions.has(id)) {
+    const maxSubscriptions = behaviour.maxSubscriptions ?? DEFAULT_MAX_SUBSCRIPTIONS;
+    if (this.#subscriptions.size >= maxSubscriptions && !this.#subscriptions.has(id)) {
       this.send(["NOTICE", "ERROR: too many concurrent REQs"]);
       return;
     }
     this.#subscriptions.set(id, filters);
-    const { behaviour } = this.#relay;
     const events = this.#find(filters);
     if (behaviour.forges) events.unshift(...forgeEvents(filters, events));
     if (behaviour.strays) events.unshift(...createStray(filters));
@@ -180,7 +201,7 @@ export class RelaySession {
   }
 
   #count(id: string, filters: Filter[]): void {
-    const reason = this.#refuseReading(filters);
+    const reason = this.#findFault(filters) ?? this.#refuseReading(filters);
     if (reason) {
       this.send(["CLOSED", id, reason]);
       return;
@@ -190,11 +211,21 @@ export class RelaySession {
     this.send(["COUNT", id, { count: events.length }]);
   }
 
+  #isTooFast(): boolean {
+    const { maxEventsPerMinute } = this.#relay.behaviour;
+    const nowMs = Date.now();
+    const recent = this.#publishedAtMs.filter((timeMs) => nowMs - timeMs < 60_000);
+    if (recent.length >= (maxEventsPerMinute ?? Number.POSITIVE_INFINITY)) return true;
+    this.#publishedAtMs.splice(0, Number.POSITIVE_INFINITY, ...recent, nowMs);
+    return false;
+  }
+
   #judge(event: Event): { isAccepted: boolean; reason: string } {
     const { behaviour, membership } = this.#relay;
     const isProtected = event.tags.some(([name]) => name === "-");
     const secondsAhead = event.created_at - Date.now() / 1000;
     if (!verifyEvent(event)) return refuse("invalid: the id or the signature is wrong");
+    if (this.#isTooFast()) return refuse("rate-limited: slow down");
     if (behaviour.refusesEvents) return refuse(behaviour.refusesEvents);
     if (
       ((behaviour.demandsAuth || behaviour.admitsMembersOnly) && this.#pubkeys.size === 0) ||

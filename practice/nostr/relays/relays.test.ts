@@ -3,7 +3,7 @@ import type { Filter } from "nostr-tools/filter";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { WebSocket } from "ws";
 import { resolveLocalhostNames } from "../../shared/localhostNames.ts";
-import { RelayControl } from "../control.ts";
+import { RelayControl, STRICT_BEHAVIOUR } from "../control.ts";
 import { findInformationFaults, findRelayMessageFaults } from "../shapes.ts";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "../signing.ts";
 import { type RelayServer, startRelays } from "./relayServer.ts";
@@ -222,6 +222,32 @@ describe("a connection", () => {
     await line.publish(mira.sign(28936, "", [["-"]]));
     expect((await line.publish(mira.sign(1, "again")))[1]).toMatch("restricted:");
   });
+});
+
+it("can be as strict as a relay with many users", async () => {
+  const { relay, line } = await openRelay();
+  const mira = new Person();
+  await line.publish(mira.sign(1, "old", [], nowSeconds() - 9));
+  await line.publish(mira.sign(7, "new"));
+  await relay.behave({ ...STRICT_BEHAVIOUR, maxEventsPerMinute: 3 });
+  expect(await line.read({ kinds: [7], limit: 1 }, { kinds: [1] })).toEqual(["new"]);
+  for (const filter of [{ "#E": [] }, { search: "old" }]) {
+    line.send("REQ", "unknown", filter);
+    expect((await line.next())[0]).toBe("NOTICE");
+  }
+  for (let count = 0; count < 10; count++) {
+    line.send("REQ", `live-${count}`, { kinds: [2] });
+    expect((await line.next())[0]).toBe("EOSE");
+  }
+  line.send("REQ", "one more", { kinds: [2] });
+  expect(await line.next()).toEqual(["NOTICE", expect.stringContaining("too many")]);
+  expect(await line.publish(mira.sign(1, "third"))).toEqual([true, ""]);
+  expect(await line.publish(mira.sign(1, "fourth"))).toEqual([false, "rate-limited: slow down"]);
+
+  await relay.behave({ lostFirstMessages: 1 });
+  const nextLine = await Line.open(relay.url);
+  nextLine.send("REQ", "lost", { kinds: [1] });
+  expect(await nextLine.read({ kinds: [7] })).toEqual(["new"]);
 });
 
 it("answers in its own manner, if it has one", async () => {

@@ -212,3 +212,15 @@ test.each(["silent", "lost one after the other"])(
     expect(service.getInitialLoading()).toBe(false);
   },
 );
+
+test("relays that refuse have not said that there is nothing, and one that is only busy is asked again", async () => {
+  const { service, asked, last } = setUp();
+  await service.start(ANNA);
+  const first = last();
+  first.onClose?.(RELAYS[0], "restricted: for members only");
+  first.onClose?.(RELAYS[1], "rate-limited: slow down");
+  first.onEvents([], true);
+  expect(service.hasMore()).toBe(true);
+  await settle(30_000);
+  expect(asked.slice(1).map(({ urls }) => urls)).toEqual([[RELAYS[1]]]);
+});

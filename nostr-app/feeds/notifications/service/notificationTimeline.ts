@@ -143,7 +143,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
           onAnswer: silence.hear,
           onGap: handleGap,
           onClose: (url, reason) => {
-            silence.handleClose(url, reason);
+            silence.handleClose(url);
             void askAgain(url, reason);
           },
           onEvents: (answer, isDone) => {

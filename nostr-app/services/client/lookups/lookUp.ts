@@ -53,6 +53,8 @@ export function lookUp(
   >();
   const relayCount = new Set(urls).size;
   let answerCount = 0;
+  /** The relay that answers next has sent as much as it can, and may have what is still looked for. */
+  let isCut = false;
   let isLate = false;
   const isEnough = () => isFinal || (!isThorough && (isLate || answerCount >= relayCount / 2));
 
@@ -98,7 +100,13 @@ export function lookUp(
       onfound?.(event);
       if (isEnough()) settle(key, event);
     },
+    ongap: () => {
+      isCut = found.size < keys.length;
+    },
     onanswer: (url) => {
+      const isWhole = !isCut;
+      isCut = false;
+      if (!isWhole) return;
       onanswer?.(url);
       answerCount += 1;
       settleFound();

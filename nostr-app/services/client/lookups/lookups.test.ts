@@ -115,6 +115,20 @@ describe("relay lists", () => {
     expect(await peek(bob)).toMatchObject({ write: DEFAULTS, read: DEFAULTS, originalRelays: [] });
   });
 
+  test("are not taken for missing when a relay sends fewer than it is asked for", async () => {
+    const { last, stored, fetchReplaceableEventsFromBigRelays } = setUp();
+    const lists = fetchReplaceableEventsFromBigRelays([ALICE, BOB], 10002);
+    await settle();
+    const list = createFakeEvent({ kind: 10002, pubkey: ALICE });
+    last().send(list);
+    for (const url of DEFAULTS) {
+      last().cut(list.created_at);
+      last().answer(url);
+    }
+    expect(await peek(lists)).toEqual([list, undefined]);
+    expect([...stored.values()]).toEqual([list]);
+  });
+
   test("are there although somebody's tags name a key that is none", async () => {
     const { asked, fetchRelayList } = setUp();
     const [forged] = [fetchRelayList("not a key"), fetchRelayList(ALICE)];

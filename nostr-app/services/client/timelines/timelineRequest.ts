@@ -71,6 +71,8 @@ export function subscribeToRequest(
   let events: NostrEvent[] = [];
   let isDone = false;
   let hasAnswer = false;
+  /** Seconds. Some relay has sent nothing older, though it may have more. */
+  let cutAt: number | undefined;
   /** Seconds; what is later is new to the reader. */
   let newestKnownAt = Number.NEGATIVE_INFINITY;
 
@@ -142,12 +144,17 @@ export function subscribeToRequest(
       return;
     }
     save(events);
+    const isCutByLimit = limit !== undefined && events.length >= limit;
     handlers.onEvents(rememberEvents(), true);
+    if (cutAt !== undefined && !isCutByLimit) handleGap(cutAt);
   }
 
   function handleGap(completeFrom: number): void {
-    // Until the list is complete its limit takes care of that.
-    if (isClosed || !isDone) return;
+    if (isClosed) return;
+    if (!isDone) {
+      cutAt = Math.max(cutAt ?? completeFrom, completeFrom);
+      return;
+    }
     const entry = store.getEntry(timelineKey);
     if (entry) entry.refs = entry.refs.filter(([, createdAt]) => createdAt >= completeFrom);
     handlers.onGap?.(completeFrom);

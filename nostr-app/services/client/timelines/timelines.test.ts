@@ -33,14 +33,16 @@ function setUp() {
   async function open(limit = 3, urls = [URL], options = {}) {
     const reports: [times: number[], isDone: boolean][] = [];
     const fresh: number[] = [];
+    const gaps: number[] = [];
     const requests = urls.map((url) => ({ urls: [url], filter: { kinds: [1], limit } }));
     const handlers = {
       onEvents: (events: NostrEvent[], isDone: boolean) => void reports.push([getTimes(events), isDone]),
       onNew: ({ created_at }: NostrEvent) => void fresh.push(created_at),
+      onGap: (completeFrom: number) => void gaps.push(completeFrom),
     };
     const timeline = await timelines.subscribeTimeline(requests, handlers, options);
     await settle();
-    return { ...timeline, reports, fresh };
+    return { ...timeline, reports, fresh, gaps };
   }
 
   return { ...timelines, asked, last, open };
@@ -242,4 +244,34 @@ test("lists are merged newest first, and a shared event is taken once", () => {
   expect(getTimes(mergeTimelines(lists))).toEqual([4, 3, 2, 1]);
   expect(getTimes(mergeTimelines(lists, 3))).toEqual([4, 3, 2]);
   expect(mergeTimelines([])).toEqual([]);
+});
+
+test("nothing is left out of a relay that sends fewer than it is asked for", async () => {
+  const { asked, open, loadMoreTimeline } = setUp();
+  let answeredCount = 0;
+  /** One has a note at each even time, the other at each odd one, and sends three at most. */
+  function answerAll(): void {
+    for (const subscription of asked.slice(answeredCount)) {
+      const isSparing = subscription.urls[0] !== URL;
+      const { until = 20, limit = 0 } = subscription.filters[0] ?? {};
+      const count = isSparing ? Math.min(limit, 3) : limit;
+      const times = Array.from({ length: until }, (_, index) => until - index);
+      const sent = times.filter((time) => (time % 2 === 1) === isSparing).slice(0, count);
+      subscription.send(...sent.map(createNote));
+      if (sent.length === count) subscription.cut(sent.at(-1) ?? 0);
+      subscription.answer();
+    }
+    answeredCount = asked.length;
+  }
+  const { reports, gaps, timelineKey } = await open(8, [URL, "wss://sparing.example/"]);
+  answerAll();
+  expect(gaps).toEqual([15]);
+  const shown = reports.at(-1)?.[0].filter((time) => time >= 15) ?? [];
+  for (let pageCount = 0; pageCount < 6; pageCount++) {
+    const page = loadMoreTimeline(timelineKey, (shown.at(-1) ?? 0) - 1, 8);
+    await settle();
+    answerAll();
+    shown.push(...getTimes(await page));
+  }
+  expect(shown).toEqual(Array.from({ length: 20 }, (_, index) => 20 - index));
 });

@@ -30,6 +30,8 @@ interface RequestPage {
   events: NostrEvent[];
   /** Otherwise a relay may have more: they come from memory alone. */
   isComplete: boolean;
+  /** Seconds. A relay that sends fewer than it is asked for may have more before that. */
+  cutAt?: number;
 }
 
 const NOTHING: RequestPage = { events: [], isComplete: false };
@@ -57,7 +59,15 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     };
     const oldest = loaded.at(-1);
     const filter = { ...entry.filter, until: oldest ? oldest.created_at - 1 : until, limit: missingCount };
-    const found = sortEventsNewestFirst(await query(entry.urls, filter, { onanswer })).slice(0, missingCount);
+    let cutAt = Number.NEGATIVE_INFINITY;
+    const ongap = (completeFrom: number) => {
+      cutAt = Math.max(cutAt, completeFrom);
+    };
+    const answer = await query(entry.urls, filter, { onanswer, ongap });
+    const found = sortEventsNewestFirst(answer.filter(({ created_at }) => created_at >= cutAt)).slice(
+      0,
+      missingCount,
+    );
     for (const event of found) addEventToCache(event);
     entry.isSilent = !hasAnswer;
 
@@ -67,7 +77,7 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
       const older = found.filter((event) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0);
       entry.refs = [...entry.refs, ...createRefs(older)].slice(0, TIMELINE_REFS_LIMIT);
     }
-    return { events: [...loaded, ...found], isComplete: hasAnswer };
+    return { events: [...loaded, ...found], isComplete: hasAnswer, cutAt };
   }
 
   /**
@@ -104,7 +114,10 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const found = await Promise.all(
       pages.map(({ page }) => withTimeLimit(page, timeLimitMs).catch(() => NOTHING)),
     );
-    const coveredFrom = findCoverage(keys, found);
+    const coveredFrom = Math.max(
+      findCoverage(keys, found),
+      ...found.map(({ cutAt = Number.NEGATIVE_INFINITY }) => cutAt),
+    );
     const events = found.flatMap((page) => page.events).filter(({ created_at }) => created_at >= coveredFrom);
     const isKnown = coveredFrom === Number.NEGATIVE_INFINITY && found.some(({ isComplete }) => isComplete);
     if (events.length === 0 && found.length > 0 && !isKnown) throw new NoAnswerError();

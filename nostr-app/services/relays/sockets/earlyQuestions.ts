@@ -15,6 +15,8 @@ export const EARLY_NOTE_COUNT = 12;
 
 /** Relays take no more authors in one question. */
 const MAX_AUTHORS = 1000;
+/** Many relays send no more events than that, and what is missing then would count as not there. */
+const MAX_LISTS = 500;
 /** Browsers delay new sockets once more than about twelve are connecting. */
 const MAX_DIALS = 8;
 /** A connection that the client hasn't taken over by then is of no use to it. */
@@ -142,7 +144,8 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
     waiting.clear();
   }
   function askAboutFollowings(relay: EarlyRelay): void {
-    if (followings) ask(relay, FOLLOWINGS_ID, { authors: followings, kinds: [RelayList] });
+    if (followings)
+      ask(relay, FOLLOWINGS_ID, { authors: followings.slice(0, MAX_LISTS), kinds: [RelayList] });
     askForNotes(relay);
   }
 

@@ -97,3 +97,13 @@ test("a relay that refuses the page's questions hears the client's once it has l
   const pool = new RelayPool({ allowInsecure: true });
   expect(await ask(pool, relay.url, { authors: [pubkey], kinds: [3] })).toEqual([followList.id]);
 });
+
+test("what the page's question has lost comes with the client's own", async () => {
+  const relay = getTestRelay("early-lost");
+  const followList = write(3);
+  await relay.publish(followList);
+  await relay.behave({ lostFirstMessages: 1 });
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isFeedWanted: false, isAllowed: () => true });
+  const pool = new RelayPool({ allowInsecure: true });
+  expect(await ask(pool, relay.url, { authors: [pubkey], kinds: [3] })).toEqual([followList.id]);
+});

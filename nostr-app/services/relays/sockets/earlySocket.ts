@@ -68,13 +68,13 @@ class EarlySocket implements Socket {
 
   send(text: string): void {
     const [type, id, ...filters]: [string, string, ...Filter[]] = JSON.parse(text);
-    const question = type === "REQ" ? this.#findQuestion(filters) : undefined;
-    const end = type === "CLOSE" ? this.#endings.get(id) : undefined;
+    const end = this.#endings.get(id);
+    end?.();
+    this.#endings.delete(id);
+    // What is asked twice has got no answer: the page's question may be lost.
+    const question = type === "REQ" && !end ? this.#findQuestion(filters) : undefined;
     if (question) this.#answerFrom(question, id);
-    else if (end) {
-      end();
-      this.#endings.delete(id);
-    } else {
+    else if (type === "REQ" || !end) {
       this.#hasSpoken = true;
       this.#relay.socket.send(text);
     }

@@ -2,19 +2,13 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { makeAuthEvent } from "nostr-tools/nip42";
 import type { Closer, SignAuthEvent } from "../relayTypes.ts";
-import { isEvent } from "../signatures/signatureVerifier.ts";
 import type { DialQueue } from "./dialQueue.ts";
-import { splitFilters } from "./splitFilters.ts";
+import { type RelayLimits, RelayRequests, type SocketSubscriptionHandlers } from "./relayRequests.ts";
 
 const PING_INTERVAL_MS = 29_000;
 const PING_TIMEOUT_MS = 20_000;
 /** Some relays send their challenge only after the refusal that calls for it. */
 const CHALLENGE_TIMEOUT_MS = 2000;
-
-/** Many relays take twenty subscriptions a connection and say nothing to further ones; one place is for the ping. */
-const MAX_SUBSCRIPTIONS = 19;
-/** Who has waited so long for a place is sent all the same: other relays take more. */
-const PLACE_TIMEOUT_MS = 5000;
 
 /** Asks for an event that nobody has: a page can't send a socket's own pings. */
 const PING_ID = "ping";
@@ -27,15 +21,6 @@ export class BrokenConnectionError extends Error {
 
 /** The relay has been sent the event and may have taken it. */
 export class LostAnswerError extends BrokenConnectionError {}
-
-export interface SocketSubscriptionHandlers {
-  receivedEvent?: (event: NostrEvent) => void;
-  alreadyHaveEvent?: (eventId: string) => boolean;
-  onevent?: (event: NostrEvent) => void;
-  oneose?: () => void;
-  /** The reason begins with "relay connection" when it was not the relay that ended the subscription. */
-  onclose?: (reason: string) => void;
-}
 
 /** What is needed of a socket; tests hand in their own. */
 export interface Socket {
@@ -52,11 +37,8 @@ export interface RelaySocketOptions {
   checkEvent: (event: NostrEvent) => Promise<NostrEvent | undefined>;
   dialQueue: DialQueue;
   createSocket: (url: string) => Socket;
-}
-
-interface Subscription extends SocketSubscriptionHandlers {
-  /** What the relay sent comes out in the same order, however long each check takes. */
-  lastStep: Promise<void>;
+  /** What the relay takes, as far as that is known. */
+  getLimits: (subscriptionCount: number) => RelayLimits;
 }
 
 interface Question {
@@ -72,13 +54,10 @@ export class RelaySocket {
   publishTimeout = 10_000;
   readonly #url: string;
   readonly #options: RelaySocketOptions;
-  readonly #subscriptions = new Map<string, Subscription>();
-  /** Those that the relay doesn't know of yet. */
-  readonly #unsent = new Map<string, Filter[]>();
+  readonly #requests: RelayRequests;
   readonly #questions = new Map<string, Question>();
   #socket: Socket | undefined;
   #isOpen = false;
-  #serial = 0;
   #challenge = "";
   #onchallenge: (() => void) | undefined;
   #login: { sign: SignAuthEvent; attempt: Promise<string> } | undefined;
@@ -89,6 +68,7 @@ export class RelaySocket {
   constructor(url: string, options: RelaySocketOptions) {
     this.#url = url;
     this.#options = options;
+    this.#requests = new RelayRequests({ url, ...options, send: (message) => this.#send(message) });
   }
 
   get connected(): boolean {
@@ -147,11 +127,8 @@ export class RelaySocket {
     socket.close();
     clearInterval(this.#pingTimer);
     clearTimeout(this.#pongTimer);
-    const subscriptions = [...this.#subscriptions.values()];
-    this.#subscriptions.clear();
-    this.#unsent.clear();
     for (const { settle } of [...this.#questions.values()]) settle("", new LostAnswerError(reason));
-    for (const subscription of subscriptions) subscription.onclose?.(reason);
+    this.#requests.end(reason);
     this.onclose?.();
   }
 
@@ -160,59 +137,8 @@ export class RelaySocket {
     this.#socket?.send(JSON.stringify(message));
   }
 
-  /** A question too long for one message goes out in parts, which count as one subscription. */
   subscribe(filters: Filter[], handlers: SocketSubscriptionHandlers): Closer {
-    const questions = splitFilters(filters);
-    let openCount = questions.length;
-    const close = () => {
-      for (const part of parts) part.close();
-    };
-    const parts = questions.map((question) =>
-      this.#request(question, {
-        ...handlers,
-        oneose: () => {
-          openCount -= 1;
-          if (openCount === 0) handlers.oneose?.();
-        },
-        onclose: (reason) => {
-          if (openCount < 0) return;
-          openCount = -1;
-          close();
-          handlers.onclose?.(reason);
-        },
-      }),
-    );
-    return { close };
-  }
-
-  #request(filters: Filter[], handlers: SocketSubscriptionHandlers): Closer {
-    this.#serial += 1;
-    const id = `sub:${this.#serial}`;
-    this.#subscriptions.set(id, { ...handlers, lastStep: Promise.resolve() });
-    this.#unsent.set(id, filters);
-    this.#fillPlaces();
-    if (this.#unsent.has(id)) setTimeout(() => this.#sendRequest(id), PLACE_TIMEOUT_MS);
-    return {
-      close: () => {
-        if (!this.#subscriptions.delete(id)) return;
-        if (!this.#unsent.delete(id)) this.#send(["CLOSE", id]);
-        this.#fillPlaces();
-      },
-    };
-  }
-
-  #sendRequest(id: string): void {
-    const filters = this.#unsent.get(id);
-    if (!filters) return;
-    this.#unsent.delete(id);
-    this.#send(["REQ", id, ...filters]);
-  }
-
-  #fillPlaces(): void {
-    for (const id of this.#unsent.keys()) {
-      if (this.#subscriptions.size - this.#unsent.size >= MAX_SUBSCRIPTIONS) return;
-      this.#sendRequest(id);
-    }
+    return this.#requests.subscribe(filters, handlers);
   }
 
   /** Resolves to what the relay says to the event. */
@@ -276,6 +202,7 @@ export class RelaySocket {
   }
 
   #receive(data: unknown): void {
+    const isPinging = this.#pongTimer !== undefined;
     this.#hasHeard = true;
     clearTimeout(this.#pongTimer);
     this.#pongTimer = undefined;
@@ -296,41 +223,12 @@ export class RelaySocket {
     } else if (type === "AUTH") {
       this.#challenge = id;
       this.#onchallenge?.();
+    } else if (type === "NOTICE") {
+      this.#requests.receiveNotice(id, this.#questions.size > 0 || isPinging);
     } else if (id === PING_ID) {
       if (type === "EOSE") this.#send(["CLOSE", PING_ID]);
     } else {
-      const subscription = this.#subscriptions.get(id);
-      if (subscription) this.#receiveFor(id, subscription, type, value);
-    }
-  }
-
-  #receiveFor(id: string, subscription: Subscription, type: unknown, value: unknown): void {
-    const { receivedEvent, alreadyHaveEvent, onevent, oneose, onclose } = subscription;
-    const inTurn = (step: () => void | Promise<void>) => {
-      subscription.lastStep = subscription.lastStep
-        .then(() => (this.#subscriptions.get(id) === subscription ? step() : undefined))
-        .catch((error: unknown) => console.error("[relays] a message was not handled:", this.#url, error));
-    };
-    if (type === "EVENT" && isEvent(value)) {
-      if (alreadyHaveEvent?.(value.id)) {
-        receivedEvent?.(value);
-        return;
-      }
-      const check = this.#options.checkEvent(value);
-      inTurn(async () => {
-        const event = await check;
-        if (!event || this.#subscriptions.get(id) !== subscription) return;
-        receivedEvent?.(event);
-        onevent?.(event);
-      });
-    } else if (type === "EOSE") {
-      inTurn(() => oneose?.());
-    } else if (type === "CLOSED") {
-      inTurn(() => {
-        this.#subscriptions.delete(id);
-        this.#fillPlaces();
-        onclose?.(typeof value === "string" ? value : "");
-      });
+      this.#requests.receive(id, type, value);
     }
   }
 }

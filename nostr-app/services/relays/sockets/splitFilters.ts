@@ -1,22 +1,56 @@
 import type { Filter } from "nostr-tools/filter";
 
-/** Relays take messages of up to 128 KB, and a public key needs 67 bytes. */
-const MAX_VALUES = 1000;
+export interface QuestionLimits {
+  /** Characters of one message. */
+  maxMessageLength: number;
+  /** In one question. */
+  maxFilters: number;
+}
 
-function splitFilter(filter: Filter): Filter[] {
-  for (const [name, values] of Object.entries(filter)) {
-    if (!Array.isArray(values) || values.length <= MAX_VALUES) continue;
-    const parts: Filter[] = [];
-    for (let start = 0; start < values.length; start += MAX_VALUES) {
-      parts.push({ ...filter, [name]: values.slice(start, start + MAX_VALUES) });
+/** For what surrounds the filters. */
+const FRAME_LENGTH = 200;
+
+const getLength = (filter: Filter) => JSON.stringify(filter).length + 1;
+
+/** Common relays don't know tags with a capital letter, and refuse the whole question for one. */
+export const hasCapitalTag = (filter: Filter): boolean =>
+  Object.keys(filter).some((name) => /^#[A-Z]$/.test(name));
+
+function splitFilter(filter: Filter, maxLength: number): Filter[] {
+  if (getLength(filter) <= maxLength) return [filter];
+  const [longest] = Object.entries(filter)
+    .flatMap(([name, values]) => (Array.isArray(values) ? [{ name, values }] : []))
+    .sort((one, other) => other.values.length - one.values.length);
+  if (!longest || longest.values.length < 2) return [filter];
+  const { name, values } = longest;
+  const middle = Math.ceil(values.length / 2);
+  return [values.slice(0, middle), values.slice(middle)].flatMap((part) =>
+    splitFilter({ ...filter, [name]: part }, maxLength),
+  );
+}
+
+const getLimit = ({ limit = Number.POSITIVE_INFINITY }: Filter) => limit;
+
+function pack(filters: Filter[], { maxMessageLength, maxFilters }: QuestionLimits): Filter[][] {
+  const maxLength = maxMessageLength - FRAME_LENGTH;
+  const questions: Filter[][] = [];
+  let length = 0;
+  // Many relays take the first filter's limit for the whole question.
+  const sorted = filters.toSorted((one, other) => getLimit(other) - getLimit(one) || 0);
+  for (const filter of sorted.flatMap((each) => splitFilter(each, maxLength))) {
+    const question = questions.at(-1);
+    length += getLength(filter);
+    if (question && question.length < maxFilters && length <= maxLength) question.push(filter);
+    else {
+      questions.push([filter]);
+      length = getLength(filter);
     }
-    return parts.flatMap(splitFilter);
   }
-  return [filter];
+  return questions;
 }
 
 /** The same question in as many as relays can take: who follows thousands asks for notes of all of them. */
-export function splitFilters(filters: Filter[]): Filter[][] {
-  const parts = filters.flatMap(splitFilter);
-  return parts.length > filters.length ? parts.map((part) => [part]) : [filters];
+export function splitFilters(filters: Filter[], limits: QuestionLimits): Filter[][] {
+  const common = filters.filter((filter) => !hasCapitalTag(filter));
+  return [...pack(common, limits), ...pack(filters.filter(hasCapitalTag), limits)];
 }

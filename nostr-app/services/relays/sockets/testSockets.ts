@@ -9,6 +9,7 @@ export class TestSocket implements Socket {
   readonly url: string;
   readonly sent: unknown[][] = [];
   isClosed = false;
+  readonly #refusedIds = new Set<unknown>();
 
   constructor(url: string) {
     this.url = url;
@@ -27,6 +28,16 @@ export class TestSocket implements Socket {
     return this.sent.filter(([type]) => type === "REQ").map(([, id]) => id);
   }
 
+  /** Of those the ones that nobody has closed. */
+  get openIds(): unknown[] {
+    const open = new Set<unknown>();
+    for (const [type, id] of this.sent) {
+      if (type === "REQ") open.add(id);
+      else if (type === "CLOSE") open.delete(id);
+    }
+    return [...open].filter((id) => !this.#refusedIds.has(id));
+  }
+
   open(): void {
     this.onopen?.(new Event("open"));
   }
@@ -41,6 +52,7 @@ export class TestSocket implements Socket {
   }
 
   say(...message: unknown[]): void {
+    if (message[0] === "CLOSED") this.#refusedIds.add(message[1]);
     this.onmessage?.(new MessageEvent("message", { data: JSON.stringify(message) }));
   }
 }
