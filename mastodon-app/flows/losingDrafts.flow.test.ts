@@ -139,7 +139,7 @@ const TRIALS: [name: string, lose: (page: Page) => Promise<Page>][] = [
       const answer = { status: 401, body: { error: "The access token was revoked" } };
       await control.add({ match: "/api/", origin, answer });
       await page.keyboard.press("Control+Enter");
-      await page.locator(".toastify.alert").first().waitFor();
+      await page.getByText("Login required.").waitFor();
       return page;
     },
   ],

@@ -136,6 +136,28 @@ test("a server that breaks over the second try says nothing of it: the post is o
   expect(await listPosts(page, "amara")).toHaveLength(1);
 });
 
+test("a server that knows no keys and no edits holds a post once, also after a correction", async () => {
+  const page = await openClient({ account: "lukas", hostName: HOST });
+  const control = getControl();
+  await control.loseAnswer(POSTS, { method: "POST", origin: getOrigin() });
+  await openComposer(page, `Oat cakes ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  expect(await listPosts(page, "lukas")).toHaveLength(1);
+
+  mark = `${mark}b`;
+  // The client can't look for it either.
+  await control.add({ match: "/statuses?limit=40", origin: getOrigin(), answer: { status: 500 } });
+  await openComposer(page, `Rye breda ${mark}`);
+  await failToHear(page, control);
+  expect(await listPosts(page, "lukas")).toHaveLength(1);
+  await getField(page).fill(`Rye bread ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  const posts = await listPosts(page, "lukas");
+  expect(posts.map(({ content }) => content.includes("bread"))).toEqual([true]);
+});
+
 test("what a server can't do isn't offered: posts for later on one, media beside a poll on another", async () => {
   const poor = await openClient({ account: "lukas", hostName: HOST });
   const asked = poor.waitForResponse((response) => response.url().includes("/scheduled_statuses"));

@@ -4,7 +4,7 @@
  * - "first" is current. "second" nearly is, keeps the federated timeline from visitors, gives some of first's ids to
  *   other people and posts, and answers 500 to an idempotency key that it knows. "mill" is older and of other software:
  *   ids with letters, limits told the old way, no quotes, filters, collections, trends or grouped news, no PKCE, no push,
- *   and no scheduling: what was meant for later is out at once. The other two refuse media beside a poll.
+ *   no idempotency keys, and no scheduling: what was meant for later is out at once. The other two refuse media beside a poll.
  * - One port serves them all: http://first.localhost:PORT, http://second.localhost:PORT, http://mill.localhost:PORT.
  *   Every other name is a service: parlon.localhost translates, describe.localhost describes pictures, and
  *   gifs.localhost has moving pictures under /v1/gifs/search (none for "nothing").
@@ -52,7 +52,7 @@ const KINDS: ServerKind[] = [
     canSchedule: true,
     canPush: true,
     takesMediaWithPolls: false,
-    breaksOnKnownKeys: false,
+    knownKeys: "gives the post",
   },
   {
     name: "second",
@@ -71,7 +71,7 @@ const KINDS: ServerKind[] = [
     canSchedule: true,
     canPush: true,
     takesMediaWithPolls: false,
-    breaksOnKnownKeys: true,
+    knownKeys: "breaks the server",
   },
   {
     name: "mill",
@@ -90,7 +90,7 @@ const KINDS: ServerKind[] = [
     canSchedule: false,
     canPush: false,
     takesMediaWithPolls: true,
-    breaksOnKnownKeys: false,
+    knownKeys: "makes another post",
   },
 ];
 

@@ -34,8 +34,8 @@ export interface ServerKind {
   canSchedule: boolean;
   canPush: boolean;
   takesMediaWithPolls: boolean;
-  /** Whether a key that comes a second time breaks the server, although the first request has done its work. */
-  breaksOnKnownKeys: boolean;
+  /** What an idempotency key does that comes a second time; some servers have never heard of any. */
+  knownKeys: "gives the post" | "breaks the server" | "makes another post";
 }
 
 /** What can be held back because of who it comes from; the others come from the server itself. */

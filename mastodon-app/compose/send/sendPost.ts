@@ -1,4 +1,5 @@
 import { MastoHttpError, type mastodon } from "masto";
+import { canEditPosts, supportsFeature } from "../../core/api/features.ts";
 import { isMissing } from "../../core/api/isMissing.ts";
 import { LoginRequiredError } from "../../core/api/pageLogin.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
@@ -77,7 +78,7 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
     const others = form.state.openTries.filter((each) => !isSameValue(each, current));
     if (others.length === 0 || !deps.isWanted()) return sent;
 
-    if (!isScheduled(sent) && !needsNewPost(sent, current, others)) {
+    if (!isScheduled(sent) && canEditPosts() && !needsNewPost(sent, current, others)) {
       return deps.masto.v1.statuses.$select(sent.id).update(asParams(getEditParams(form.state)));
     }
     await removePost(sent, deps);
@@ -107,7 +108,9 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
   requireWanted(deps);
   const { idempotencyKey } = form.state;
   try {
-    return await postOnce(current, deps, idempotencyKey);
+    return await (earlier.length > 0
+      ? postAgain(form, current, deps)
+      : postOnce(current, deps, idempotencyKey));
   } catch (error) {
     if (isRefusal(error)) {
       await settle(earlier);
@@ -119,12 +122,19 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
     // Only an error of the platform itself can mean that the request never went out.
     if (!(error instanceof TypeError) || !(await refusesKeys(deps, idempotencyKey))) {
       requireWanted(deps);
-      return postOnce(current, deps, idempotencyKey);
+      return postAgain(form, current, deps);
     }
     await settle([]);
     requireWanted(deps);
     return postOnce(current, deps);
   }
+}
+
+/** Only one software is known to remember every key. Elsewhere the same request may make a second post. */
+async function postAgain(form: ComposeForm, current: OpenTry, deps: SendDeps): Promise<Sent> {
+  const found = supportsFeature("@mastodon") ? null : await findArrived(form, deps.masto);
+  requireWanted(deps);
+  return found ?? postOnce(current, deps, form.state.idempotencyKey);
 }
 
 /**

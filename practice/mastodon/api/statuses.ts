@@ -103,13 +103,14 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
 /** A key that comes twice gives the post of the first time. Servers look for it among those that are out only. */
 function once(ask: Ask, make: () => Made): Made {
   const key = ask.call.headers["idempotency-key"];
-  if (!key || !ask.viewer) return make();
+  const { knownKeys } = ask.server.kind;
+  if (!key || !ask.viewer || knownKeys === "makes another post") return make();
   const sent = sentOf.get(ask.world) ?? new Map<string, Made>();
   sentOf.set(ask.world, sent);
   const name = `${ask.viewer} ${key}`;
   const earlier = sent.get(name);
   if (earlier) {
-    if (ask.server.kind.breaksOnKnownKeys)
+    if (knownKeys === "breaks the server")
       throw new ApiError(500, "NoMethodError: undefined method 'id' for nil");
     if ("scheduled" in earlier || earlier.post.isDeleted) throw notFound();
     return earlier;
