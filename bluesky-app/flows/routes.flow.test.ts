@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 import type {} from "../core/router.ts";
+import { answerBarely } from "./bareAnswers.ts";
 import { findPost } from "./posts.ts";
 
 interface Address {
@@ -73,6 +74,35 @@ test("every address shows its screen to somebody who is signed in", async () => 
     await expect.poll(() => markedItem(page), { message: address }).toBe(item);
     expect(await currentPath(page)).toBe(address);
   }
+});
+
+test("screens show what there is when servers leave out all that they may", {
+  timeout: 120_000,
+}, async () => {
+  const postPath = await findPostPath();
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  const faults: string[] = [];
+  page.on("pageerror", (error) => faults.push(error.stack ?? error.message));
+  await answerBarely(page);
+  await page.goto("/");
+  await page.locator(".page-visible").waitFor({ timeout: 20_000 });
+  for (const [address, words] of [
+    ["/", "marta.test"],
+    [postPath, "We know, Jonas."],
+    ["/profile/aiko.test", "@aiko.test"],
+    ["/profile/jonas.test/followers", "@aiko.test"],
+    ["/lists", "Makers"],
+    ["/feeds", "Reading Now"],
+    ["/bookmarks", "aiko.test"],
+    ["/notifications", "jonas.test"],
+    ["/messages", "jonas.test"],
+    ["/messages/inbox", "quiet.test"],
+  ] as const) {
+    await page.evaluate((target) => window.router.go(target), address);
+    const shown = page.locator(".page-visible").getByText(words).filter({ visible: true }).first();
+    await shown.waitFor({ timeout: 20_000 });
+  }
+  expect(faults).toEqual([]);
 });
 
 test("the own profile is marked whichever way it is named", async () => {
