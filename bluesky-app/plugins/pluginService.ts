@@ -188,7 +188,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     if (takeDistress()) {
       showToast(
         html`<span class="toast-with-link"
-          >Plugins are off until the next start, since the app was reloaded several times.
+          >Plugins are off after three reloads.
           ${this.#session ? html`<a href="/plugins/installed">Manage plugins</a>` : ""}</span
         >`,
         { style: "warning", timeout: 15_000 },
