@@ -12,6 +12,14 @@ const executablePath = await findChromium();
 // A package of JSON files, which Node doesn't import by itself.
 const server = { deps: { inline: ["@nostrability/schemata"] } };
 
+const patience = {
+  testTimeout: TEST_PATIENCE_MS,
+  hookTimeout: TEST_PATIENCE_MS,
+  expect: { poll: { timeout: PATIENCE_MS } },
+  setupFiles: "./tools/patientTests.ts",
+  provide: { patienceMs: PATIENCE_MS },
+};
+
 /** Tests that need a layout, focus or a database, in a real browser. */
 function createBrowserProject(client: ClientDescription): TestProjectInlineConfiguration {
   const { name, vite, browserTestSetup } = client;
@@ -20,11 +28,8 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
     cacheDir: choosePackageCache(name),
     test: {
       name: getProjectName(client, "browser"),
-      testTimeout: TEST_PATIENCE_MS,
-      hookTimeout: TEST_PATIENCE_MS,
-      setupFiles: "./tools/patientTests.ts",
+      ...patience,
       retry: 2,
-      expect: { poll: { timeout: PATIENCE_MS } },
       include: [`${name}-app/**/*.browser.test.{ts,tsx}`],
       exclude,
       ...(browserTestSetup && { globalSetup: browserTestSetup }),
@@ -48,12 +53,10 @@ function createFlowProject(client: ClientDescription): TestProjectInlineConfigur
       include: [`{${client.name}-app/flows,practice/${client.name}}/**/*.flow.test.ts`],
       exclude,
       globalSetup: "./tools/flowSetup.ts",
-      provide: { clientName: client.name },
+      ...patience,
+      provide: { ...patience.provide, clientName: client.name },
       server,
-      testTimeout: TEST_PATIENCE_MS,
-      hookTimeout: TEST_PATIENCE_MS,
       retry: 2,
-      expect: { poll: { timeout: PATIENCE_MS } },
       maxWorkers: 4,
     },
   };
@@ -72,8 +75,7 @@ export default defineConfig({
       {
         test: {
           name: "plain",
-          testTimeout: TEST_PATIENCE_MS,
-          hookTimeout: TEST_PATIENCE_MS,
+          ...patience,
           environment: "node",
           include: ["**/*.test.{ts,tsx}"],
           exclude: [...exclude, "**/*.browser.test.{ts,tsx}", "**/*.flow.test.ts"],

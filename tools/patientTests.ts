@@ -1,6 +1,11 @@
-import { vi } from "vitest";
-import { PATIENCE_MS } from "./patience.ts";
+import { inject, vi } from "vitest";
+
+declare module "vitest" {
+  export interface ProvidedContext {
+    patienceMs: number;
+  }
+}
 
 // A busy machine can use up the second that is usual.
 const { waitFor } = vi;
-vi.waitFor = (check, options = PATIENCE_MS) => waitFor(check, options);
+vi.waitFor = (check, options = inject("patienceMs")) => waitFor(check, options);

@@ -28,6 +28,8 @@ test("a plugin adds a page, a menu item, words beside names and settings, and le
   await page.getByText("Installed Notebook").waitFor();
 
   await page.goto("/profile/marta.test");
+  // A menu has what is there when it opens.
+  await sidebar(page).getByRole("button", { name: "Notebook" }).waitFor();
   await page.locator(".page-visible .profile-card").getByRole("button", { name: /more/i }).click();
   await page.getByText("Write a note").click();
   await page.locator("dialog textarea").fill("Met at the harbour");

@@ -8,6 +8,7 @@ const GOAL_MS = 100;
 const SLOWDOWN = 5;
 const SETTLING_MS = 600;
 const ON_THE_GLASS_MS = 70;
+const REACH_MS = 10_000;
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
 /** Each leads to another page, and the last one back to the notes. */
@@ -40,12 +41,25 @@ function watchPresses(): void {
   }).observe(options);
 }
 
+async function openNotes(page: Page): Promise<void> {
+  await page.goto("/");
+  await page
+    .locator(OPENERS[0] ?? "")
+    .first()
+    .waitFor();
+  await page.waitForTimeout(4 * SETTLING_MS);
+}
+
 /** Taps what is in view, as a finger does: no script looks for the element meanwhile. */
 async function press(page: Page, session: CDPSession, selector: string): Promise<number> {
   const button = page.locator(selector).locator("visible=true").first();
+  // On a busy machine Back may have come before what it was to close, and have led elsewhere.
+  const isInReach = await button.click({ trial: true, timeout: REACH_MS }).then(
+    () => true,
+    () => false,
+  );
+  if (!isInReach) await openNotes(page);
   await button.evaluate((element) => element.scrollIntoView({ block: "center" }));
-  // Whatever was over it has gone.
-  await button.click({ trial: true });
   await page.waitForTimeout(SETTLING_MS / 2);
   const box = await button.boundingBox();
   if (!box) throw new Error(`Nothing to press at ${selector}`);
@@ -58,18 +72,11 @@ async function press(page: Page, session: CDPSession, selector: string): Promise
   return Number(await page.evaluate("Math.max(0, ...pressDurations)"));
 }
 
-const readPlace = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(history.state));
-
 /** Presses everything twice: what the first press has to prepare is there for the second one. */
 async function pressAll(context: BrowserContext, durations: Map<string, number[]>): Promise<void> {
   await context.addInitScript(watchPresses);
   const page = await context.newPage();
-  await page.goto("/");
-  await page
-    .locator(OPENERS[0] ?? "")
-    .first()
-    .waitFor();
-  await page.waitForTimeout(4 * SETTLING_MS);
+  await openNotes(page);
   const session = await context.newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWDOWN });
 
@@ -80,12 +87,9 @@ async function pressAll(context: BrowserContext, durations: Map<string, number[]
     };
     for (const selector of [...BAR_BUTTONS, ...TABS]) await take(selector);
     for (const selector of OPENERS) {
-      const before = await readPlace(page);
       await take(selector);
-      // On a busy machine it may still be on its way, and Back would lead out of the notes.
-      await page.waitForFunction((place) => JSON.stringify(history.state) !== place, before);
       await page.evaluate("history.back()");
-      await page.waitForFunction((place) => JSON.stringify(history.state) === place, before);
+      await page.waitForTimeout(SETTLING_MS / 2);
     }
   }
 }
