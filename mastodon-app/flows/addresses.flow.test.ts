@@ -90,7 +90,6 @@ test.each([
     }
     expect(errors).toEqual([]);
   },
-  120_000,
 );
 
 test.each(["oda", undefined])("an address that no page has says so, and leads home (%s)", async (account) => {

@@ -3,8 +3,6 @@ import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 import { actAs } from "./actAs.ts";
 
-const NEWS_TIMEOUT_MS = 30_000;
-
 /** Instead of waiting for the next question, which may be 20 seconds away: the network seems to have come back. */
 const askAtOnce = (...pages: Page[]) =>
   Promise.all(pages.map((page) => page.evaluate(() => dispatchEvent(new Event("online")))));
@@ -39,15 +37,12 @@ test.each([
     }
     await askAtOnce(page, other);
     const button = page.getByRole("button", { name: "New notifications" });
-    await button.waitFor({ timeout: NEWS_TIMEOUT_MS });
-    await expect
-      .poll(() => getBell(other).getAttribute("class"), { timeout: NEWS_TIMEOUT_MS })
-      .toContain("new");
+    await button.waitFor();
+    await expect.poll(() => getBell(other).getAttribute("class")).toContain("new");
 
     await button.click();
-    await getLine(page, text).waitFor();
-    expect(await getLine(page, text).count()).toBe(1);
-    expect(await getLine(page, text).textContent()).toMatch(sentence);
+    // It may have begun with the first of them.
+    await expect.poll(() => getLine(page, text).allTextContents()).toEqual([expect.stringMatching(sentence)]);
     await button.waitFor({ state: "detached" });
     await expect.poll(() => getBell(other).getAttribute("class")).not.toContain("new");
 
@@ -55,13 +50,10 @@ test.each([
     const reply = `So is the train ${Date.now()}`;
     await actAs(others[0] ?? "", "statuses", { status: `@${name} ${reply}`, in_reply_to_id: id });
     await askAtOnce(page, other);
-    await expect
-      .poll(() => getBell(other).getAttribute("class"), { timeout: NEWS_TIMEOUT_MS })
-      .toContain("new");
+    await expect.poll(() => getBell(other).getAttribute("class")).toContain("new");
     await getBell(other).click();
     await other.locator(".notifications-popover .notification").filter({ hasText: reply }).waitFor();
     await expect.poll(() => getBell(other).getAttribute("class")).not.toContain("new");
     await button.waitFor({ state: "detached" });
   },
-  90_000,
 );
