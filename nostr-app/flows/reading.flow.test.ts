@@ -30,10 +30,11 @@ test("Home, pressed over an open note, shows the feed from its top", async () =>
       return window.scrollY;
     });
   await expect.poll(scrollDown).toBe(2000);
-  await page
-    .locator("[data-clickable-card]")
-    .last()
-    .evaluate((card: HTMLElement) => card.click());
+  // In one step, since the list may grow meanwhile. A quoted note that is still to come opens nothing.
+  await page.evaluate(() => {
+    const cards = document.querySelectorAll<HTMLElement>(".note-card");
+    cards[cards.length - 1]?.click();
+  });
   await page.locator(".note-page-note").waitFor();
   await page.getByRole("button", { name: "Home", exact: true }).click();
   await page.locator(".note-page-note").waitFor({ state: "detached" });

@@ -1230,6 +1230,7 @@ export const ARABIC: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "تعذّر حفظ مفتاحك على هذا الجهاز. ستفقده عند إغلاق هذه الصفحة.",
   "No relay answered": "لم يُجب أي مرحّل",
+  "Probably too large for this relay ({{size}} KB)": "أكبر على الأرجح مما يقبله هذا المرحّل ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "يعمل الموقّع الآن لحساب آخر. لم يُنشر شيء.",
 };

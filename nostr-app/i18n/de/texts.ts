@@ -1240,6 +1240,7 @@ export const GERMAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Dein Schlüssel konnte auf diesem Gerät nicht gespeichert werden. Er geht verloren, wenn du diese Seite schließt.",
   "No relay answered": "Kein Relay hat geantwortet",
+  "Probably too large for this relay ({{size}} KB)": "Vermutlich zu groß für dieses Relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Der Signer arbeitet jetzt für ein anderes Konto. Es wurde nichts veröffentlicht.",
 };

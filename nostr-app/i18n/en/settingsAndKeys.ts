@@ -418,5 +418,6 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Mute list not found",
   "Your key could not be saved on this device. It will be lost when you close this page.",
   "No relay answered",
+  "Probably too large for this relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.",
 ];

@@ -1234,6 +1234,8 @@ export const SPANISH: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "No se pudo guardar tu clave en este dispositivo. La perderás al cerrar esta página.",
   "No relay answered": "Ningún relé ha respondido",
+  "Probably too large for this relay ({{size}} KB)":
+    "Probablemente demasiado grande para este relé ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "El firmante trabaja ahora para otra cuenta. No se ha publicado nada.",
 };

@@ -1232,6 +1232,7 @@ export const PERSIAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "کلید شما در این دستگاه ذخیره نشد. با بستن این صفحه از دست می‌رود.",
   "No relay answered": "هیچ رله\u200cای پاسخ نداد",
+  "Probably too large for this relay ({{size}} KB)": "احتمالاً برای این رله بیش از حد بزرگ است ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "امضاکننده اکنون برای حساب دیگری کار می\u200cکند. چیزی منتشر نشد.",
 };

@@ -1240,6 +1240,8 @@ export const FRENCH: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Votre clé n'a pas pu être enregistrée sur cet appareil. Elle sera perdue à la fermeture de cette page.",
   "No relay answered": "Aucun relais n’a répondu",
+  "Probably too large for this relay ({{size}} KB)":
+    "Probablement trop volumineux pour ce relais ({{size}} Ko)",
   "Your signer works for another account now. Nothing was published.":
     "Le signataire travaille maintenant pour un autre compte. Rien n'a été publié.",
 };

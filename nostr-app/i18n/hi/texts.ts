@@ -1213,6 +1213,7 @@ export const HINDI: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "आपकी कुंजी इस डिवाइस पर सेव नहीं हो सकी। यह पेज बंद करने पर वह खो जाएगी।",
   "No relay answered": "किसी रिले ने जवाब नहीं दिया",
+  "Probably too large for this relay ({{size}} KB)": "शायद इस रिले के लिए बहुत बड़ा ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "साइनर अब किसी दूसरे अकाउंट के लिए काम कर रहा है। कुछ भी प्रकाशित नहीं हुआ।",
 };

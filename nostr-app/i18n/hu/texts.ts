@@ -1229,6 +1229,8 @@ export const HUNGARIAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "A kulcsodat nem sikerült menteni ezen az eszközön. Az oldal bezárásakor elvész.",
   "No relay answered": "Egyetlen csomópont sem válaszolt",
+  "Probably too large for this relay ({{size}} KB)":
+    "Valószínűleg túl nagy ennek a csomópontnak ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Az aláíró most egy másik profilhoz tartozik. Semmi sem lett közzétéve.",
 };

@@ -1238,6 +1238,8 @@ export const ITALIAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Impossibile salvare la tua chiave su questo dispositivo. Andrà persa quando chiudi questa pagina.",
   "No relay answered": "Nessun relay ha risposto",
+  "Probably too large for this relay ({{size}} KB)":
+    "Probabilmente troppo grande per questo relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Il firmatario ora lavora per un altro account. Non è stato pubblicato nulla.",
 };

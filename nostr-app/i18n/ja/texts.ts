@@ -1226,6 +1226,7 @@ export const JAPANESE: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "このデバイスに鍵を保存できませんでした。このページを閉じると失われます。",
   "No relay answered": "どのリレーからも応答がありません",
+  "Probably too large for this relay ({{size}} KB)": "このリレーには大きすぎる可能性があります ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "署名者は現在別のアカウントで動作しています。何も公開されませんでした。",
 };

@@ -1219,6 +1219,7 @@ export const KOREAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "이 기기에 키를 저장하지 못했습니다. 이 페이지를 닫으면 키를 잃게 됩니다.",
   "No relay answered": "응답한 릴레이가 없습니다",
+  "Probably too large for this relay ({{size}} KB)": "이 릴레이에는 너무 큰 것 같습니다 ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "서명 도구가 지금 다른 계정으로 작동하고 있습니다. 아무것도 게시되지 않았습니다.",
 };

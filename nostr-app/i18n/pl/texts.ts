@@ -1236,6 +1236,8 @@ export const POLISH: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Nie udało się zapisać Twojego klucza na tym urządzeniu. Stracisz go po zamknięciu tej strony.",
   "No relay answered": "Żaden transmiter nie odpowiedział",
+  "Probably too large for this relay ({{size}} KB)":
+    "Prawdopodobnie za duże dla tego transmitera ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Aplikacja do podpisywania działa teraz dla innego konta. Nic nie opublikowano.",
 };

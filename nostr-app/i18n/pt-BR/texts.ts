@@ -1230,6 +1230,8 @@ export const BRAZILIAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Não foi possível salvar sua chave neste dispositivo. Ela será perdida quando você fechar esta página.",
   "No relay answered": "Nenhum relay respondeu",
+  "Probably too large for this relay ({{size}} KB)":
+    "Provavelmente grande demais para este relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "O assinador agora trabalha para outra conta. Nada foi publicado.",
 };

@@ -1235,6 +1235,8 @@ export const PORTUGUESE: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Não foi possível guardar a sua chave neste dispositivo. Irá perdê-la quando fechar esta página.",
   "No relay answered": "Nenhum relay respondeu",
+  "Probably too large for this relay ({{size}} KB)":
+    "Provavelmente grande demais para este relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "O assinador trabalha agora para outra conta. Nada foi publicado.",
 };

@@ -1238,6 +1238,8 @@ export const RUSSIAN: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Не удалось сохранить ваш ключ на этом устройстве. Он будет потерян, когда вы закроете эту страницу.",
   "No relay answered": "Ни один ретранслятор не ответил",
+  "Probably too large for this relay ({{size}} KB)":
+    "Вероятно, слишком велико для этого ретранслятора ({{size}} КБ)",
   "Your signer works for another account now. Nothing was published.":
     "Приложение для подписи теперь работает с другим аккаунтом. Ничего не опубликовано.",
 };

@@ -1198,6 +1198,7 @@ export const THAI: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "บันทึกคีย์ของคุณในอุปกรณ์นี้ไม่ได้ คีย์จะหายไปเมื่อคุณปิดหน้านี้",
   "No relay answered": "ไม่มีรีเลย์ใดตอบ",
+  "Probably too large for this relay ({{size}} KB)": "อาจใหญ่เกินไปสำหรับรีเลย์นี้ ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "ตัวลงนามกำลังทำงานให้บัญชีอื่น ไม่มีสิ่งใดถูกเผยแพร่",
 };

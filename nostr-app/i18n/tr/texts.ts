@@ -1227,6 +1227,7 @@ export const TURKISH: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Anahtarınız bu cihaza kaydedilemedi. Bu sayfayı kapattığınızda kaybolacak.",
   "No relay answered": "Hiçbir relay yanıt vermedi",
+  "Probably too large for this relay ({{size}} KB)": "Muhtemelen bu relay için çok büyük ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "İmzalayıcı artık başka bir hesap için çalışıyor. Hiçbir şey yayımlanmadı.",
 };

@@ -1196,6 +1196,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "無法在此裝置上儲存你的金鑰。關閉此頁面後，金鑰將會遺失。",
   "No relay answered": "沒有伺服器回應",
+  "Probably too large for this relay ({{size}} KB)": "對此伺服器來說可能太大（{{size}} KB）",
   "Your signer works for another account now. Nothing was published.":
     "簽名器現在用於另一個帳戶。沒有發布任何內容。",
 };

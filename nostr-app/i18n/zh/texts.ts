@@ -1196,6 +1196,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "无法在此设备上保存你的密钥。关闭此页面后，密钥将会丢失。",
   "No relay answered": "没有服务器响应",
+  "Probably too large for this relay ({{size}} KB)": "对此服务器来说可能太大（{{size}} KB）",
   "Your signer works for another account now. Nothing was published.":
     "签名器现在用于另一个账户。没有发布任何内容。",
 };

@@ -152,6 +152,22 @@ describe("publishing", () => {
     expect(await relay.stored()).toEqual([note]);
   });
 
+  test("a follow list that is larger than relays take fails with that reason, and lists go on", async () => {
+    const relay = getTestRelay("client-large");
+    const { client } = createTestClient([relay]);
+    const { pubkey, sign } = createPerson();
+    const received = vi.fn();
+    client.subscribe([relay.url], { authors: [pubkey], kinds: [1] }, { onevent: received });
+    const tags = Array.from({ length: 2000 }, () => ["p", pubkey]);
+    const failure = await client.publishEvent([relay.url], sign({ kind: 3, tags })).catch((error) => error);
+    expect(failure.errors.map(String)).toEqual([
+      expect.stringContaining("Probably too large for this relay (143 KB)"),
+    ]);
+    const note = sign({});
+    await relay.publish(note);
+    await vi.waitFor(() => expect(received.mock.calls).toEqual([[note]]));
+  });
+
   test("a relay that sends the event back has taken it, whatever becomes of its answer", async () => {
     const relay = getTestRelay("client-mute");
     await relay.behave({ lostAnswers: 100 });

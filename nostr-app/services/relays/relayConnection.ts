@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { RELAY_CONNECT_TIMEOUT, RELAY_MAX_CONNECT_ATTEMPTS, RELAY_RETRY_DELAYS } from "./connectionLimits.ts";
 import type { Closer, RelayHandle, SignAuthEvent, SubscriptionHandlers } from "./relayTypes.ts";
-import { BrokenConnectionError, type RelaySocket } from "./sockets/relaySocket.ts";
+import { BrokenConnectionError, type RelaySocket, UnansweredError } from "./sockets/relaySocket.ts";
 
 /** A relay that ends a connection sooner than this may do so every time. */
 const SHORT_LIFE_MS = 10_000;
@@ -88,7 +88,8 @@ export class RelayConnection implements RelayHandle {
       try {
         return await relay.publish(event);
       } catch (error) {
-        if (error instanceof BrokenConnectionError && this.#connection === relay) this.#recycle();
+        const isBroken = error instanceof BrokenConnectionError && !(error instanceof UnansweredError);
+        if (isBroken && this.#connection === relay) this.#recycle();
         throw error;
       }
     });

@@ -8,6 +8,7 @@ import type { RelayLimits } from "./sockets/relayRequests.ts";
 export const CAUTIOUS_LIMITS: RelayLimits = {
   maxSubscriptions: 10,
   maxMessageLength: 100_000,
+  maxEventLength: Number.POSITIVE_INFINITY,
   maxFilters: 10,
   maxLimit: Number.POSITIVE_INFINITY,
 };
@@ -28,6 +29,7 @@ function readLimits(info: RelayInfoRecord): RelayLimits | undefined {
   return {
     maxSubscriptions: readNumber(max_subscriptions, USUAL_SUBSCRIPTIONS),
     maxMessageLength: Math.min(readNumber(max_message_length, maxMessageLength), maxMessageLength),
+    maxEventLength: readNumber(max_message_length, Number.POSITIVE_INFINITY),
     maxLimit: readNumber(max_limit, Number.POSITIVE_INFINITY),
     maxFilters: Math.min(readNumber(max_filters, maxFilters), maxFilters),
   };

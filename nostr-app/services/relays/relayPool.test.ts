@@ -3,7 +3,7 @@ import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { RelayInfoRecord } from "../database/records.ts";
 import type { RelayInfoService } from "./relayInfoService.ts";
-import { createRelayLimits } from "./relayLimits.ts";
+import { CAUTIOUS_LIMITS, createRelayLimits } from "./relayLimits.ts";
 import { RelayPool, type RelayPoolOptions } from "./relayPool.ts";
 import { hasBeenSilentSince } from "./silence.ts";
 import { createTestSockets, type TestSocket } from "./sockets/testSockets.ts";
@@ -146,14 +146,18 @@ describe("one relay", () => {
     expect([count(false), count(true)]).toEqual([refusals, answers]);
   });
 
-  test("that has no place for a question is asked again once there is one", async () => {
+  test.each([
+    (_id: unknown) => ["NOTICE", "ERROR: too many concurrent REQs"],
+    (id: unknown) => ["CLOSED", id, "blocked: Maximum number of subscriptions reached"],
+  ])("that has no place for a question is asked again once there is one: %#", async (refuse) => {
     const { pool, last, calls, handlers } = setUp((socket) => socket.open());
     const relay = pool.getRelay(URL);
     const [first] = [1, 2, 3].map((kind) =>
       relay.subscribe([{ kinds: [kind] }], { ...handlers, isStoredOnly: true }),
     );
     await settle();
-    last().say("NOTICE", "ERROR: too many concurrent REQs");
+    last().say(...refuse(last().subscriptionIds[2]));
+    await settle();
     expect(last().openIds).toHaveLength(2);
     first?.close();
     last().say("EOSE", last().openIds.at(-1));
@@ -291,6 +295,46 @@ describe("one relay", () => {
     await settle();
     expect(sockets).toHaveLength(2);
     expect(last().subscriptionIds).toHaveLength(1);
+  });
+
+  test("stays connected when it only never says what becomes of an event", async () => {
+    const { pool, sockets, last, calls, handlers } = setUp((socket) => socket.open());
+    const relay = pool.getRelay(URL);
+    relay.subscribe([{}], handlers);
+    await settle();
+    last().say("EOSE", last().subscriptionIds[0]);
+    const unanswered = expect(relay.publish(createNote())).rejects.toThrow("publish timed out");
+    await vi.advanceTimersByTimeAsync(4000);
+    last().say("EOSE", "ping");
+    await vi.advanceTimersByTimeAsync(6000);
+    await unanswered;
+    await settle();
+    expect([sockets.length, calls]).toEqual([1, [["eose", true]]]);
+  });
+
+  test("gets an event again that it may have lost in the first moment", async () => {
+    const { pool, last } = setUp((socket) => socket.open());
+    const note = createNote();
+    const publishing = pool.getRelay(URL).publish(note);
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(last().sent.filter(([type]) => type === "EVENT")).toHaveLength(2);
+    last().say("OK", note.id, true, "");
+    await expect(publishing).resolves.toBe("");
+  });
+
+  test("gets no event that it names as too large, and one that ends the connection is called so", async () => {
+    const maxEventLength = vi.fn(() => Number.POSITIVE_INFINITY);
+    const getLimits = () => ({ ...CAUTIOUS_LIMITS, maxEventLength: maxEventLength() });
+    const { pool, last } = setUp((socket) => socket.open(), getLimits);
+    const publish = () => pool.getRelay(URL).publish(createNote("x".repeat(140_000)));
+    const tooLarge = "Probably too large for this relay (138 KB)";
+    const dropped = expect(publish()).rejects.toThrow(tooLarge);
+    await settle();
+    last().drop();
+    await dropped;
+    maxEventLength.mockReturnValue(131_072);
+    await expect(publish()).rejects.toThrow(tooLarge);
+    expect(last().sent).toEqual([]);
   });
 
   test("is dialled anew when it has fallen silent", async () => {

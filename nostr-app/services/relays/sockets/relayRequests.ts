@@ -7,7 +7,7 @@ import { hasCapitalTag, type QuestionLimits, splitFilters } from "./splitFilters
 /** A greeting is a notice, too: what the relay may mean counts as refused when nothing else has come by then. */
 const NOTICE_GRACE_MS = 2000;
 const REFUSAL = /error|invalid|bad|un(supported|known|recogni)|not support/i;
-const NO_PLACE = /[Tt]oo many.*(REQs|[Ss]ubscriptions)/;
+const NO_PLACE = /(too many|max).*(\breqs?\b|subscription)/i;
 
 /** Some relays lose what comes in the first moment of a connection. */
 const ASK_AGAIN_AFTER_MS = 4000;
@@ -29,6 +29,8 @@ export interface SocketSubscriptionHandlers {
 export interface RelayLimits extends QuestionLimits {
   /** On one connection. */
   maxSubscriptions: number;
+  /** Bytes of a message with an event, which can't go in parts. */
+  maxEventLength: number;
   /** Events that it sends to one question. */
   maxLimit: number;
 }
@@ -250,26 +252,32 @@ export class RelayRequests {
         this.#fillPlaces();
       });
     } else if (type === "CLOSED") {
+      const reason = typeof value === "string" ? value : "";
+      if (NO_PLACE.test(reason) && this.#giveBackPlace(id, request)) return;
       this.#inTurn(id, request, () => {
         this.#requests.delete(id);
         this.#fillPlaces();
-        onclose?.(typeof value === "string" ? value : "");
+        onclose?.(reason);
       });
     }
+  }
+
+  /** The relay takes no more than the others. Without any others it means something else. */
+  #giveBackPlace(id: string, request: Request): boolean {
+    const otherCount = this.#list("asked", "answered").length - 1;
+    if (otherCount <= 0) return false;
+    this.#placeCount = otherCount;
+    this.#withdraw(id, request);
+    this.#fillPlaces();
+    return true;
   }
 
   /** A notice names no question. `isAboutOther` says that it may be about something else that was sent. */
   receiveNotice(text: string, isAboutOther: boolean): void {
     const asked = this.#list("asked");
-    const latest = asked.at(-1);
-    const otherCount = this.#list("asked", "answered").length - 1;
-    if (latest && otherCount > 0 && NO_PLACE.test(text)) {
-      // Relays keep what came first.
-      this.#placeCount = otherCount;
-      this.#withdraw(...latest);
-      this.#fillPlaces();
-      return;
-    }
+    // Relays keep what came first.
+    const latest = asked.toSorted(([, one], [, other]) => one.place - other.place).at(-1);
+    if (latest && NO_PLACE.test(text) && this.#giveBackPlace(...latest)) return;
     const isRefusal = REFUSAL.test(text);
     const rare = isRefusal ? asked.filter(([, { rarity }]) => rarity) : [];
     const [meant, ...others] = rare.length > 0 ? rare : asked;

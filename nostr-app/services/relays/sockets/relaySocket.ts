@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { makeAuthEvent } from "nostr-tools/nip42";
+import { lookupMessage } from "../../../i18n/lookupMessage.ts";
 import type { Closer, SignAuthEvent } from "../relayTypes.ts";
 import type { DialQueue } from "./dialQueue.ts";
 import { type RelayLimits, RelayRequests, type SocketSubscriptionHandlers } from "./relayRequests.ts";
@@ -21,6 +22,14 @@ export class BrokenConnectionError extends Error {
 
 /** The relay has been sent the event and may have taken it. */
 export class LostAnswerError extends BrokenConnectionError {}
+
+/** It has said other things meanwhile, so the connection is as good as any. */
+export class UnansweredError extends LostAnswerError {}
+
+/** Some relays take no more, and only close the connection. */
+const LARGE_EVENT_BYTES = 60_000;
+/** By then a relay that is there has said something. */
+const CHECK_AFTER_MS = 4000;
 
 /** What is needed of a socket; tests hand in their own. */
 export interface Socket {
@@ -43,9 +52,14 @@ export interface RelaySocketOptions {
 
 interface Question {
   answer: Promise<string>;
+  /** Bytes. */
+  size: number;
   /** Without an error the relay has accepted. */
   settle(message: string, error?: Error): void;
 }
+
+const describeSize = (bytes: number): string =>
+  lookupMessage("Probably too large for this relay ({{size}} KB)", { size: Math.ceil(bytes / 1024) });
 
 /** One connection to one relay: it is opened once, and when it ends it stays so. */
 export class RelaySocket {
@@ -62,6 +76,7 @@ export class RelaySocket {
   #onchallenge: (() => void) | undefined;
   #login: { sign: SignAuthEvent; attempt: Promise<string> } | undefined;
   #hasHeard = false;
+  #heardCount = 0;
   #pingTimer: ReturnType<typeof setInterval> | undefined;
   #pongTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -127,7 +142,9 @@ export class RelaySocket {
     socket.close();
     clearInterval(this.#pingTimer);
     clearTimeout(this.#pongTimer);
-    for (const { settle } of [...this.#questions.values()]) settle("", new LostAnswerError(reason));
+    for (const { settle, size } of [...this.#questions.values()]) {
+      settle("", new LostAnswerError(size > LARGE_EVENT_BYTES ? describeSize(size) : reason));
+    }
     this.#requests.end(reason);
     this.onclose?.();
   }
@@ -178,18 +195,33 @@ export class RelaySocket {
   async #ask(type: "EVENT" | "AUTH", event: NostrEvent, timeoutReason: string): Promise<string> {
     const asked = this.#questions.get(event.id);
     if (asked) return asked.answer;
-    this.#send([type, event]);
+    const message = [type, event];
+    const size = new TextEncoder().encode(JSON.stringify(message)).length;
+    if (size > this.#options.getLimits(0).maxEventLength) throw new Error(describeSize(size));
+    const heardBefore = this.#heardCount;
+    const isHeard = () => this.#heardCount > heardBefore;
+    this.#send(message);
     let settle: Question["settle"] = () => {};
     const answer = new Promise<string>((resolve, reject) => {
-      const timer = setTimeout(() => settle("", new LostAnswerError(timeoutReason)), this.publishTimeout);
-      settle = (message, error) => {
+      const checkTimer = setTimeout(() => {
+        if (isHeard()) return;
+        // Some relays lose what comes in the first moment of a connection.
+        if (heardBefore === 0) this.#send(message);
+        this.#send(PING);
+      }, CHECK_AFTER_MS);
+      const timer = setTimeout(() => {
+        const Unheard = isHeard() ? UnansweredError : LostAnswerError;
+        settle("", new Unheard(timeoutReason));
+      }, this.publishTimeout);
+      settle = (text, error) => {
+        clearTimeout(checkTimer);
         clearTimeout(timer);
         this.#questions.delete(event.id);
         if (error) reject(error);
-        else resolve(message);
+        else resolve(text);
       };
     });
-    this.#questions.set(event.id, { answer, settle });
+    this.#questions.set(event.id, { answer, settle, size });
     return answer;
   }
 
@@ -204,6 +236,7 @@ export class RelaySocket {
   #receive(data: unknown): void {
     const isPinging = this.#pongTimer !== undefined;
     this.#hasHeard = true;
+    this.#heardCount += 1;
     clearTimeout(this.#pongTimer);
     this.#pongTimer = undefined;
     let message: unknown;
