@@ -106,5 +106,5 @@ test.each(["oda", undefined])("the address of a profile leads to its owner (%s)"
   const server = getClient<MastodonNetwork>().accounts.find(({ name }) => name === "amara")?.server;
   const page = await openClient({ account, path: `/#/https://${server}/@amara` });
   await page.waitForURL(/\/a\/\d+$/);
-  await page.getByText("@amara").first().waitFor();
+  await page.getByText("@amara").filter({ visible: true }).first().waitFor();
 });
