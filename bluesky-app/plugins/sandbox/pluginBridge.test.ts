@@ -143,6 +143,18 @@ test("a plugin that never gets ready is taken out after two seconds, registratio
   vi.useRealTimers();
 });
 
+test("a plugin that got ready while the page was held up has not come too late", async () => {
+  const worker = Object.assign(new EventTarget(), { postMessage: () => {}, terminate: () => {} });
+  const handlers = { onRegister: () => null, onHostCall: () => {}, onFlood: () => {} };
+  const instance = new PluginInstance("p", makeManifest(), worker, handlers);
+  const result = instance.waitForReady(200);
+  const heldUntilMs = performance.now() + 300;
+  while (performance.now() < heldUntilMs);
+  // What it said meanwhile is heard after the timers that have run out.
+  setTimeout(() => worker.dispatchEvent(new MessageEvent("message", { data: { type: "ready" } })), 10);
+  expect(await result).toBe(instance);
+});
+
 test("whoever waits for a plugin is told when it is unloaded", async () => {
   const { bridge, load } = setUp(plugin("onload() { this.addFeedFilter(() => new Promise(() => {})); }"));
   let handlerId = Number.NaN;
