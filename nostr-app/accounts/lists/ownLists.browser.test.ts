@@ -181,6 +181,38 @@ test("a new account has its first lists at once, whatever the relays say", async
   });
 });
 
+test("the lists go along to a relay that the account writes to from now on", async () => {
+  const [left, taken] = [getTestRelay("lists-left"), getTestRelay("lists-taken")];
+  const { sign, nsec, pubkey } = createOwner();
+  const emojis = sign(30030, NOW - 90, { tags: [["d", "cats"]] });
+  const lists = [
+    sign(10003),
+    sign(10000),
+    sign(10030, NOW - 90, { tags: [["a", `30030:${pubkey}:cats`]] }),
+    emojis,
+  ];
+  const { actions, database } = await startTestAccounts({ relays: [left] });
+  for (const list of lists) await database.putReplaceableEvent(list);
+  await actions.nsecLogin(nsec);
+  await actions.updateRelayListEvent(sign(10002, NOW, { tags: [["r", taken.url]] }));
+  await eventually(async () => {
+    const stored = await taken.stored({ authors: [pubkey] });
+    expect(stored.map(({ kind }) => kind).sort()).toEqual(lists.map(({ kind }) => kind).sort());
+  });
+});
+
+test("whose list of relays is too long for others still finds the lists there", async () => {
+  const [known, own] = [getTestRelay("lists-usual"), getTestRelay("lists-among-many")];
+  const { sign, nsec } = createOwner();
+  const bookmarks = sign(10003);
+  const others = Array.from({ length: 9 }, (_, index) => getTestRelay(`lists-many-${index}`).url);
+  await known.publish(sign(10002, NOW - 100, { tags: [...others, own.url].map((url) => ["r", url]) }));
+  await own.publish(bookmarks);
+  const { actions, lists } = await startTestAccounts({ relays: [known] });
+  await actions.nsecLogin(nsec);
+  await eventually(() => expect(lists.get().bookmarkListEvent).toEqual(bookmarks));
+});
+
 test("pins that one silent relay has alone outlive a month, the clean-up and the next pin", async () => {
   const relays = [getTestRelay("lists-month-empty"), getTestRelay("lists-month-full")] as const;
   const { sign, nsec, pubkey } = createOwner();

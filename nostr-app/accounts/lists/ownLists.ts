@@ -14,8 +14,9 @@ import type { ClientService } from "../../services/client/clientService.ts";
 import { ignoreNoAnswer } from "../../services/client/lookups/lookUp.ts";
 import { AdditionalKind, ApplicationDataKey } from "../../services/constants/kinds.ts";
 import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
+import { parseCoordinate } from "../../services/events/coordinates.ts";
 import { createBareProfile, parseProfile } from "../../services/events/profile.ts";
-import { parseRelayList } from "../../services/events/relayList.ts";
+import { listWriteRelays, MAX_LISTED_RELAYS, parseRelayList } from "../../services/events/relayList.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
@@ -55,12 +56,20 @@ const FIELD_BY_KIND = {
   [AdditionalKind.PINNED_USERS]: "pinnedUsersEvent",
 } as const satisfies Record<number, keyof OwnLists>;
 
+/** Lists of the account that show elsewhere. */
+const OTHER_KINDS = [
+  AdditionalKind.BLOSSOM_SERVER_LIST,
+  AdditionalKind.DM_RELAYS,
+  AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT,
+];
+
 const fieldByKind = new Map(Object.entries(FIELD_BY_KIND).map(([kind, field]) => [Number(kind), field]));
 
 export interface OwnListsDeps {
   client: Pick<
     ClientService,
     | "query"
+    | "publishEvent"
     | "replaceableEventFromBigRelaysDataloader"
     | "updateRelayListCache"
     | "updateProfileEventCache"
@@ -158,7 +167,7 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
       ? await client.updateRelayListCache(fetched)
       : ((await database.getReplaceableEvent(pubkey, RelayListKind)) ?? null);
     if (!signal.aborted) showRelayList(pubkey, event);
-    const { write } = parseRelayList(event, storage.getFilterOutOnionRelays());
+    const write = listWriteRelays(parseRelayList(event, storage.getFilterOutOnionRelays()));
     const hasAnswer = fetched !== undefined;
     return { write, isKnown: hasAnswer || event !== null, hasAnswer };
   }
@@ -170,7 +179,9 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
     answered: Set<string>,
     signal: AbortSignal,
   ): Promise<void> {
-    const urls = dedupeRelayUrls(MAX_RELAYS, write, getDefaultRelayUrls());
+    // Of a list that is too long nobody knows which relays have the lists.
+    const limit = write.length > MAX_LISTED_RELAYS ? write.length : MAX_RELAYS;
+    const urls = dedupeRelayUrls(limit, write, getDefaultRelayUrls());
     const storing: Promise<void>[] = [];
     const kinds = [...fieldByKind.keys(), AdditionalKind.BLOSSOM_SERVER_LIST];
     const seenAtFilter = { kinds: [Application], "#d": [ApplicationDataKey.NOTIFICATIONS_SEEN_AT] };
@@ -230,6 +241,23 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
     }
   }
 
+  /** A new device looks for the lists where the account writes now. */
+  async function takeListsAlong(pubkey: string, urls: string[]): Promise<void> {
+    const events = await Promise.all(
+      [...fieldByKind.keys(), ...OTHER_KINDS].map((kind) => database.getReplaceableEvent(pubkey, kind)),
+    );
+    const sets = events.flatMap((event) =>
+      (event?.tags ?? []).flatMap(([name, value = ""]) => {
+        const { kind, pubkey: author, identifier } = parseCoordinate(name === "a" ? value : "");
+        return author === pubkey ? [database.getReplaceableEvent(pubkey, kind, identifier)] : [];
+      }),
+    );
+    // One after the other: relays take only so many at once.
+    for (const event of [...events, ...(await Promise.all(sets))]) {
+      if (event) await client.publishEvent(urls, event).catch(() => {});
+    }
+  }
+
   const inAllTabs =
     <More extends unknown[]>(update: (event: NostrEvent, ...more: More) => Promise<void>) =>
     async (event: NostrEvent, ...more: More): Promise<void> => {
@@ -242,7 +270,12 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
 
   const updates: Omit<OwnListUpdates, "updateNotificationsSeenAt"> = {
     updateRelayListEvent: inAllTabs(async (event) => {
-      showRelayList(event.pubkey, await client.updateRelayListCache(event));
+      const before = await database.getReplaceableEvent(event.pubkey, RelayListKind);
+      const newest = await client.updateRelayListCache(event);
+      showRelayList(event.pubkey, newest);
+      const [known, wanted] = [before, newest].map((list) => listWriteRelays(parseRelayList(list)));
+      const added = wanted?.filter((url) => !known?.includes(url)) ?? [];
+      if (added.length > 0) fireAndForget(() => takeListsAlong(event.pubkey, added));
     }),
     updateProfileEvent: inAllTabs(async (event) => {
       const newest = await database.putReplaceableEvent(event);

@@ -89,6 +89,7 @@ export function createLogins(deps: LoginDeps): Logins {
     signer: BunkerLoginSigner | NostrConnectSigner,
     pubkey: string,
     centralUrl?: string,
+    isNew = false,
   ): Promise<string> {
     const bunker = signer.getBunkerUrl();
     if (!isValidPubkey(pubkey) || !bunker) {
@@ -102,6 +103,7 @@ export function createLogins(deps: LoginDeps): Logins {
       bunker,
       bunkerClientSecretKey: signer.getClientSecretKey(),
       ...(centralUrl && { zirarazuruvCentral: centralUrl }),
+      ...(isNew && { madeAtMs: Date.now() }),
     };
     return finish(number, account, signer);
   }
@@ -112,9 +114,13 @@ export function createLogins(deps: LoginDeps): Logins {
       const key = readKey(text);
       const signer = new NsecSigner();
       const pubkey = signer.login(key);
-      const account: Account = password
-        ? { pubkey, signerType: "ncryptsec", ncryptsec: await encryptKey(key, password) }
-        : { pubkey, signerType: "nsec", nsec: nsecEncode(key) };
+      const account: Account = {
+        pubkey,
+        ...(password
+          ? { signerType: "ncryptsec", ncryptsec: await encryptKey(key, password) }
+          : { signerType: "nsec", nsec: nsecEncode(key) }),
+        ...(isSetUp && { madeAtMs: Date.now() }),
+      };
       const finishing = finish(number, account, signer);
       if (isSetUp) giveFirstLists(signer);
       return finishing;
@@ -141,7 +147,7 @@ export function createLogins(deps: LoginDeps): Logins {
       const number = current.begin();
       const { BunkerLoginSigner } = await fetchCode(() => import("../signers/BunkerLoginSigner.ts"));
       const signer = new BunkerLoginSigner();
-      const finishing = finishRemote(number, signer, await signer.login(input), centralUrl);
+      const finishing = finishRemote(number, signer, await signer.login(input), centralUrl, Boolean(newKey));
       if (newKey) {
         // The signer elsewhere may take its time, and the account is in use meanwhile.
         const owner = new NsecSigner();

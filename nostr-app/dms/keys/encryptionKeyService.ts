@@ -123,7 +123,8 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
     const [newest] = candidates.sort((one, other) => other.created_at - one.created_at);
     if (!newest) {
       if (answered.size === 0) throw new NoAnswerError();
-      return { event: null, isSure: [...dmRelays, ...writeRelays].every((url) => answered.has(url)) };
+      const haveAllAnswered = [...dmRelays, ...writeRelays].every((url) => answered.has(url));
+      return { event: null, isSure: haveAllAnswered || storage.isNewAccount(pubkey) };
     }
     // The next one must be dated after it, and the clock of the device that made it may run ahead.
     await client.updateEncryptionKeyAnnouncementCache(newest).catch(() => {});

@@ -37,7 +37,12 @@ export function FeedProvider({ children }: { children: ReactNode }) {
     async (isChosen: boolean, ...[feedType, options = {}]: Parameters<Feed["switchFeed"]>) => {
       const reader = getLatest();
       if (feedType) setFeed((current) => ({ ...current, isReady: false }));
-      const choosing = async () => ({ choice: feedType && (await chooseFeed(feedType, options, reader)) });
+      const choosing = async () => {
+        const choice = feedType && (await chooseFeed(feedType, options, reader));
+        // A set of relays may be gone, or nobody can tell now what is in it.
+        const isLost = feedType && !choice && !isChosen;
+        return { choice: isLost ? await chooseFeed("following", options, reader) : choice };
+      };
       const result = await choices.run(choosing);
       // A newer choice sees to the rest.
       if (!result) return;

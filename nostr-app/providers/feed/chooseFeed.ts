@@ -2,7 +2,7 @@ import { Relaysets } from "nostr-tools/kinds";
 import { COMMUNITY_RELAY_SETS, COMMUNITY_RELAYS, IS_COMMUNITY_MODE } from "../../services/constants/urls.ts";
 import { parseRelaySet, type RelaySet } from "../../services/relays/relaySet.ts";
 import type { FeedInfo, FeedType } from "../../services/settings/feedInfo.ts";
-import { indexedDbService, localStorageService } from "../../services/singletons.ts";
+import { clientService, localStorageService } from "../../services/singletons.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
 import { isWebsocketUrl } from "../../services/util/urlTests.ts";
 import type { SwitchFeedOptions } from "../contexts/FeedContext.ts";
@@ -21,10 +21,11 @@ export interface Reader {
 async function findRelaySet(id: string | undefined, { pubkey, relaySets }: Reader) {
   if (IS_COMMUNITY_MODE) return COMMUNITY_RELAY_SETS.find((set) => set.id === id) ?? COMMUNITY_RELAY_SETS[0];
   if (!id || !pubkey) return undefined;
-  const known = relaySets.find((set) => set.id === id) ?? relaySets[0];
+  const known = relaySets.find((set) => set.id === id);
   if (known) return known;
-  const event = await indexedDbService.getReplaceableEvent(pubkey, Relaysets, id);
-  return event ? parseRelaySet(event) : undefined;
+  // After a start the sets come one by one, and a browser that refuses its database has none of them.
+  const event = await clientService.fetchReplaceableEvent(pubkey, Relaysets, id);
+  return event ? parseRelaySet(event) : relaySets[0];
 }
 
 /** The feed that the options describe, or nothing when there is no such feed. */

@@ -45,7 +45,10 @@ class Session extends EventTarget {
 
 export interface ClientServiceDeps {
   database: IndexedDbService;
-  settings: Pick<LocalStorageService, "getAllowInsecureConnection" | "getFilterOutOnionRelays">;
+  settings: Pick<
+    LocalStorageService,
+    "getAllowInsecureConnection" | "getFilterOutOnionRelays" | "isNewAccount"
+  >;
   /** The desktop shell's relays, or the page's own, unless given. */
   pool?: RelaySource;
   getRelayLimits?: RelayPoolOptions["getLimits"];
@@ -99,7 +102,12 @@ export function createClientService(deps: ClientServiceDeps) {
     ...userLists,
     ...lookups,
     ...userIndex,
-    ...createOwnEventChanges({ database, ...authorEvents, ...bigRelayEvents }),
+    ...createOwnEventChanges({
+      database,
+      isNewAccount: settings.isNewAccount,
+      ...authorEvents,
+      ...bigRelayEvents,
+    }),
     ...createRelayChoice({ ...bigRelayEvents, ...seenEvents }),
     ...createPublishing({
       pool,

@@ -2,6 +2,7 @@ import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import { RelayList } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { compareEvents } from "../events/eventOrder.ts";
+import { listWriteRelays } from "../events/relayList.ts";
 import { runInTurn } from "../util/runInTurn.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
 import { confirmLoss } from "./confirmLoss.ts";
@@ -22,6 +23,8 @@ export interface OwnEventChange<T> extends ReplaceableKey {
   isUnattended?: boolean;
   /** `change` itself asks the user before a first version is begun. */
   confirmsFirst?: boolean;
+  /** Nothing of what is there is kept, so a silent relay costs nothing. */
+  replacesAll?: boolean;
   /**
    * Gets the newest version, or null when there is none. Gives a draft that keeps all that it does not mean to change,
    * or nothing when nothing is to change.
@@ -44,6 +47,7 @@ interface OwnEventChangeDeps
       "fetchRelayList" | "fetchReplaceableEventsFromBigRelays" | "replaceableEventFromBigRelaysDataloader"
     > {
   database: Pick<IndexedDbService, "getReplaceableEvent" | "getReplaceableEventAge">;
+  isNewAccount: (pubkey: string) => boolean;
 }
 
 export function createOwnEventChanges(deps: OwnEventChangeDeps) {
@@ -65,7 +69,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
    * there, too: an empty relay doesn't know how old it is.
    */
   async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<Newest> {
-    const { write } = await fetchRelayList(key.pubkey);
+    const write = listWriteRelays(await fetchRelayList(key.pubkey));
     let isConfirmed = !(await isOld(key));
     let newest = stored;
     const answered = new Set<string>();
@@ -106,9 +110,12 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
     const [relayList] = await fetchReplaceableEventsFromBigRelays([key.pubkey], RelayList);
     // As long as the relay list itself is unknown, nobody knows who would have this one.
     if (relayList === undefined) throw new NoAnswerError();
-    const { write } = await fetchRelayList(key.pubkey);
+    const write = listWriteRelays(await fetchRelayList(key.pubkey));
     if (!write.some((url) => answered.has(url))) throw new NoAnswerError();
-    return { event: null, isSure: write.every((url) => answered.has(url)) };
+    return {
+      event: null,
+      isSure: write.every((url) => answered.has(url)) || deps.isNewAccount(key.pubkey),
+    };
   }
 
   return {
@@ -122,12 +129,16 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
       patienceMs = REFRESH_TIME_LIMIT_MS,
       isUnattended = false,
       confirmsFirst = false,
+      replacesAll = false,
       ...key
     }: OwnEventChange<T>): Promise<T | undefined> {
       return runInTurn(`change ${key.pubkey} ${key.kind}`, async () => {
         await refreshRelayList(key.pubkey);
         const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
-        const { event, isSure } = stored ? await refresh(key, stored, patienceMs) : await find(key);
+        const finding = stored ? refresh(key, stored, patienceMs) : find(key);
+        const { event, isSure } = replacesAll
+          ? { event: stored ?? null, ...(await finding.catch(ignoreNoAnswer)), isSure: true }
+          : await finding;
         if (!isSure && isUnattended) return undefined;
         const draft = await change(event);
         if (!draft) return undefined;

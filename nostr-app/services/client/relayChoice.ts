@@ -2,8 +2,8 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { Contacts, Mutelist, RelayList as RelayListKind, Report } from "nostr-tools/kinds";
 import { AdditionalKind } from "../constants/kinds.ts";
-import { parseCoordinate } from "../events/coordinates.ts";
-import type { RelayList } from "../events/relayList.ts";
+import { isReplaceableKind, parseCoordinate } from "../events/coordinates.ts";
+import { listWriteRelays, type RelayList } from "../events/relayList.ts";
 import { getFirstTagValue } from "../events/tags.ts";
 import { isValidPubkey } from "../events/userIds.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls, getSearchRelayUrls } from "../relays/relayUrls.ts";
@@ -113,11 +113,12 @@ export function createRelayChoice({
       if (reportedId !== undefined) return getSeenEventRelayUrls(reportedId);
       if (specifiedRelayUrls.length > 0) return dedupeRelayUrls(specifiedRelayUrls);
       const addressedPubkeys = KINDS_FOR_NOBODY.includes(event.kind) ? [] : getAddressedPubkeys(event);
+      const getOwnRelays = isReplaceableKind(event.kind) ? listWriteRelays : ({ write }: RelayList) => write;
       const urls = dedupeRelayUrls(
         additionalRelayUrls,
         // Many people have no list, which only a relay that stays silent could still disprove.
         await listRelays(addressedPubkeys, "read", READING_TIME_LIMIT_MS),
-        skipAuthorRelayLookup ? [] : (await fetchRelayList(event.pubkey)).write,
+        skipAuthorRelayLookup ? [] : getOwnRelays(await fetchRelayList(event.pubkey)),
         isForAll(event) ? getDefaultRelayUrls() : [],
       );
       return urls.length > 0 ? urls : getDefaultRelayUrls();

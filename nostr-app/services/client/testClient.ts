@@ -26,6 +26,10 @@ export function createTestClient(relays: { url: string }[]) {
   vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue(relays.map(({ url }) => url));
   const database = createIndexedDbService({ name: `client-${crypto.randomUUID()}` });
   const pool = new RelayPool();
-  const settings = { getAllowInsecureConnection: () => true, getFilterOutOnionRelays: () => true };
+  const settings = {
+    getAllowInsecureConnection: () => true,
+    getFilterOutOnionRelays: () => true,
+    isNewAccount: () => false,
+  };
   return { client: createClientService({ pool, database, settings }), database, pool };
 }

@@ -68,7 +68,9 @@ export function createDeletionRequestDraftEvent(target: NostrEvent) {
     ? ["a", getReplaceableCoordinateFromEvent(target)]
     : ["e", target.id];
   const content = "Request for deletion of the event.";
-  return createDraftEvent(kinds.EventDeletion, [buildKTag(target.kind), targetTag], content);
+  const draft = createDraftEvent(kinds.EventDeletion, [buildKTag(target.kind), targetTag], content);
+  // It covers the versions up to its own date, and the clock of the device that made the last one may run ahead.
+  return { ...draft, created_at: Math.max(draft.created_at, target.created_at) };
 }
 
 export function createReportDraftEvent(target: NostrEvent, reason: string) {

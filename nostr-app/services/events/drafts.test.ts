@@ -241,6 +241,8 @@ test("reposts, deletions and reports name what lasts, and don't spread what is p
     ["k", "30023"],
     ["a", articleName],
   ]);
+  const fromAhead = { ...article, created_at: 9e9 };
+  expect(actions.createDeletionRequestDraftEvent(fromAhead).created_at).toBe(9e9);
   expect(actions.createReportDraftEvent(zap, "spam").tags).toEqual([
     ["p", payer.pubkey],
     ["e", zap.id, "spam"],

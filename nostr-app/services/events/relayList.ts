@@ -12,7 +12,20 @@ export interface RelayList {
 }
 
 /** Who lists more has listed all relays there are, which says nothing. */
-const MAX_RELAYS = 8;
+export const MAX_LISTED_RELAYS = 8;
+
+/** Nobody asks more of one's own relays than this. */
+const MAX_OWN_RELAYS = 16;
+
+/**
+ * Where the user's own lists may be. Others pass by a list of relays that is too long, but the user's clients have
+ * written to all of them.
+ */
+export function listWriteRelays({ write, originalRelays }: RelayList): string[] {
+  const listed = originalRelays.filter(({ url, scope }) => scope !== "read" && !isOnionUrl(url));
+  if (listed.length <= MAX_LISTED_RELAYS) return write;
+  return [...new Set([...write, ...listed.map(({ url }) => url)])].slice(0, MAX_OWN_RELAYS);
+}
 
 /** Where a user writes and reads; the default relays stand in for what the list doesn't tell. */
 export function parseRelayList(
@@ -28,7 +41,7 @@ export function parseRelayList(
     const urls = originalRelays
       .filter(({ url, scope }) => scope !== unwanted && !(isOnionFilteredOut && isOnionUrl(url)))
       .map(({ url }) => url);
-    return urls.length > 0 && urls.length <= MAX_RELAYS ? urls : getDefaultRelayUrls();
+    return urls.length > 0 && urls.length <= MAX_LISTED_RELAYS ? urls : getDefaultRelayUrls();
   };
   return { write: listFor("read"), read: listFor("write"), originalRelays };
 }

@@ -26,6 +26,8 @@ export interface Account extends AccountPointer, AccountSecrets {
   bunker?: string;
   /** Origin of the key-custody server through which the account was made. */
   zirarazuruvCentral?: string;
+  /** When this device made the account itself. */
+  madeAtMs?: number;
 }
 
 export function isSameAccount(
@@ -54,5 +56,6 @@ export function readAccount(value: unknown): Account | undefined {
     const text = value[field];
     if (typeof text === "string") account[field] = text;
   }
+  if (typeof value.madeAtMs === "number") account.madeAtMs = value.madeAtMs;
   return account;
 }

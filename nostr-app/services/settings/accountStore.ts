@@ -31,6 +31,8 @@ const SECRET_FIELD_BY_TYPE: Record<SignerType, keyof AccountSecrets | undefined>
   npub: undefined,
 };
 
+const NEW_FOR_MS = 24 * 60 * 60_000;
+
 const REMOVED_FORMAT: Format<string[]> = {
   read: (text) => listOf(readAsText)(parseJson(text)),
   write: (pubkeys) => (pubkeys.length > 0 ? JSON.stringify(pubkeys) : null),
@@ -87,6 +89,8 @@ export interface AccountStore {
   addAccount: (account: Account) => Account[];
   removeAccount: (pointer: AccountPointer) => Account[];
   switchAccount: (pointer: AccountPointer | null | undefined) => void;
+  /** Whether this device has made the account lately: what its relays don't have can hardly be anywhere else. */
+  isNewAccount: (pubkey: string) => boolean;
 }
 
 /**
@@ -207,6 +211,14 @@ export function createAccountStore(
       current = account;
       writeCurrent(account);
     },
+
+    isNewAccount: (pubkey) =>
+      accounts
+        .get()
+        .some(
+          (account) =>
+            account.pubkey === pubkey && Math.abs(Date.now() - (account.madeAtMs ?? 0)) < NEW_FOR_MS,
+        ),
 
     finishRemovals: () => removeSecretsSurely(removed.get()),
 

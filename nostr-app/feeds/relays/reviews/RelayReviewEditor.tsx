@@ -2,12 +2,15 @@ import { Star } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { type FormEvent, useId, useState } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { guardAccount } from "../../../providers/guardAccount.ts";
 import { useIsRunning } from "../../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useUnsavedForm } from "../../../providers/hooks/useUnsavedForm.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { AdditionalKind } from "../../../services/constants/kinds.ts";
 import { createRelayReviewDraftEvent } from "../../../services/events/actionDrafts.ts";
 import { isObject } from "../../../services/settings/formats.ts";
+import { clientService } from "../../../services/singletons.ts";
 import { runOnce } from "../../../services/util/singleRuns.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Textarea } from "../../../ui/controls/TextFields.tsx";
@@ -29,7 +32,7 @@ function readReview(kept: unknown): typeof NO_REVIEW | undefined {
 /** A text and one to five stars. Both stay until they are published. */
 export function RelayReviewEditor({ relayUrl, onPublished }: RelayReviewEditorProps) {
   const t = useMessages();
-  const { pubkey, publish } = useNostr();
+  const { pubkey, publish, followAccount } = useNostr();
   const name = `review ${relayUrl}`;
   const { form, change, settle } = useUnsavedForm(`${name} ${pubkey}`, readReview, () => NO_REVIEW);
   const { text, stars } = form;
@@ -42,9 +45,21 @@ export function RelayReviewEditor({ relayUrl, onPublished }: RelayReviewEditorPr
     if (!canSubmit) return;
     void runOnce(name, async () => {
       try {
-        const review = await publish(createRelayReviewDraftEvent(relayUrl, text, stars));
+        if (!pubkey) throw new Error(t("You need to login first"));
+        const checkAccount = guardAccount(followAccount);
+        const review = await clientService.changeOwnEvent({
+          pubkey,
+          kind: AdditionalKind.RELAY_REVIEW,
+          d: relayUrl,
+          replacesAll: true,
+          change: () => createRelayReviewDraftEvent(relayUrl, text, stars),
+          save(draft) {
+            checkAccount();
+            return publish(draft);
+          },
+        });
         settle(NO_REVIEW);
-        onPublished(review);
+        if (review) onPublished(review);
       } catch (error) {
         showFailure(t("Failed to review"), error);
       }

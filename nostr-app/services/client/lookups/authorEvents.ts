@@ -3,6 +3,7 @@ import type { Filter } from "nostr-tools/filter";
 import { isReplaceableKind as isReplaceableByAuthor, Pinlist } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import { compareEvents } from "../../events/eventOrder.ts";
+import { listWriteRelays } from "../../events/relayList.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
@@ -37,7 +38,8 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
     keys: ReplaceableKey[],
     { onfound, ...options }: Pick<Question, "onanswer" | "onfound" | "isThorough"> = {},
   ): Promise<Map<string, Promise<NostrEvent | null>>> {
-    const { write } = await fetchRelayList(pubkey);
+    const relayList = await fetchRelayList(pubkey);
+    const write = options.isThorough ? listWriteRelays(relayList) : relayList.write;
     return lookUp(subscribe, {
       urls: dedupeRelayUrls(
         options.isThorough ? MAX_RELAYS_WHEN_THOROUGH : MAX_RELAYS,

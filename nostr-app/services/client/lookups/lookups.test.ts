@@ -5,6 +5,7 @@ import { makeCoordinate } from "../../events/coordinates.ts";
 import { createFakeEvent } from "../../events/createFakeEvent.ts";
 import { localStorageService } from "../../settings/localStorageService.ts";
 import { createOwnEventChanges } from "../ownEventChanges.ts";
+import { createRelayChoice } from "../relayChoice.ts";
 import { createTestSubscriptions } from "../testSubscriptions.ts";
 import { createAuthorEvents } from "./authorEvents.ts";
 import { createBigRelayEvents } from "./bigRelayEvents.ts";
@@ -27,8 +28,11 @@ afterEach(() => {
 
 /** Since the stored copies were last found on a relay. */
 let ageMs = 0;
+/** Whether the account was made on this device lately. */
+let isNew = false;
 beforeEach(() => {
   ageMs = 0;
+  isNew = false;
 });
 
 const settle = () => vi.advanceTimersByTimeAsync(60);
@@ -68,7 +72,12 @@ function setUp(...events: NostrEvent[]) {
     getEventHints: () => [],
     ...bigRelayEvents,
   });
-  const ownEvents = createOwnEventChanges({ database, ...authorEvents, ...bigRelayEvents });
+  const ownEvents = createOwnEventChanges({
+    database,
+    isNewAccount: () => isNew,
+    ...authorEvents,
+    ...bigRelayEvents,
+  });
   /** The last question; relay lists are refreshed behind the scenes of others. */
   const last = () => {
     const others = asked.filter(({ filters }) => !filters[0]?.kinds?.includes(10002));
@@ -360,6 +369,58 @@ describe("changing an own list", () => {
       expect(await peek(changing)).toBeUndefined();
       expect(change).not.toHaveBeenCalled();
     });
+  });
+
+  test("asks nothing of who has just begun, whatever relays are dead", async () => {
+    isNew = true;
+    const tags = ["wss://empty.example/", "wss://dead.example/"].map((url) => ["r", url]);
+    const { last, changeOwnEvent } = setUp(createFakeEvent({ ...relayList, tags }));
+    const change = changeOwnEvent(bookmark("1"));
+    await settle();
+    last().answer("wss://empty.example/");
+    last().giveUp();
+    expect(await peek(change)).toEqual([["e", "1"]]);
+  });
+
+  test("which replaces all of it waits for nobody's consent, and only takes the date", async () => {
+    const review = { pubkey: ALICE, kind: 31987, d: "wss://rated.example/" };
+    const { last, changeOwnEvent } = setUp(relayList);
+    const change = () => createFakeEvent({ ...review, created_at: 1000 });
+    const save = ({ created_at }: { created_at: number }) => created_at;
+    for (const [earlier, date] of [
+      [undefined, 1000],
+      [createFakeEvent({ ...review, created_at: 1120, tags: [["d", review.d]] }), 1121],
+    ] as const) {
+      const changing = changeOwnEvent({ ...review, replacesAll: true, change, save });
+      await settle();
+      if (earlier) last().send(earlier);
+      last().giveUp();
+      expect(await peek(changing)).toBe(date);
+    }
+  });
+
+  test("asks all relays of who lists too many, and publishes there", async () => {
+    const urls = Array.from({ length: 10 }, (_, index) => `wss://${index}.example/`);
+    const longList = createFakeEvent({ ...relayList, tags: urls.map((url) => ["r", url]) });
+    const { last, changeOwnEvent, ...bigRelayEvents } = setUp(longList);
+    const change = changeOwnEvent(bookmark("2"));
+    await settle();
+    for (const url of DEFAULTS) last().answer(url);
+    last().send(createFakeEvent({ ...key, tags: [["e", "1"]] }));
+    last().answer(urls[9]);
+    last().giveUp();
+    expect(await peek(change)).toEqual([
+      ["e", "1"],
+      ["e", "2"],
+    ]);
+    const { determineTargetRelays } = createRelayChoice({
+      ...bigRelayEvents,
+      getSeenEventRelayUrls: () => [],
+    });
+    const wanted = [...DEFAULTS, ...urls];
+    expect(last().urls).toEqual(wanted);
+    expect(await determineTargetRelays(createFakeEvent(key))).toEqual(wanted);
+    expect(await determineTargetRelays(createFakeEvent({ pubkey: ALICE }))).toEqual(DEFAULTS);
   });
 
   test("asks where the account writes now, also when the relay list here is a month old", async () => {
