@@ -1,8 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { Reaction } from "nostr-tools/kinds";
+import { Reaction, Zap } from "nostr-tools/kinds";
 import { SUPPORTED_KINDS } from "../../services/constants/kinds.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { getTagValues, isMentioningMutedUsers } from "../../services/events/tags.ts";
+import { parseZapReceipt } from "../../services/events/zapReceipt.ts";
 
 export interface NotificationFilter {
   /** The account that is told. */
@@ -18,11 +19,17 @@ function isReactionToOwn(event: NostrEvent, pubkey: string | null | undefined): 
   return SUPPORTED_KINDS.includes(Number(getTagValues(event, "k").at(-1) ?? 1));
 }
 
+/** A receipt can tag more people than the one who was paid. */
+function isForSomebodyElse(event: NostrEvent, pubkey: string | null | undefined): boolean {
+  return Boolean(pubkey) && event.kind === Zap && parseZapReceipt(event)?.recipientPubkey !== pubkey;
+}
+
 /** Whether the user is to hear of the event. */
 export async function filterNotification(
   event: NostrEvent,
   { pubkey, mutePubkeySet, hideContentMentioningMutedUsers, meetsMinTrustScore }: NotificationFilter,
 ): Promise<boolean> {
+  if (isForSomebodyElse(event, pubkey)) return false;
   const author = getEventAuthor(event);
   if (mutePubkeySet.has(author)) return false;
   if (hideContentMentioningMutedUsers && isMentioningMutedUsers(event, mutePubkeySet)) return false;

@@ -14,6 +14,7 @@ import { useHideIndirectNotifications } from "../HideIndirectNotificationsContex
 import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
 import { isDirectMention } from "./isDirectMention.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
+import { useOwnNoteDescription } from "./useOwnNoteDescription.ts";
 
 /** Whether the row may show; not before that is known. */
 function useIsShown(note: NostrEvent): boolean {
@@ -32,15 +33,17 @@ export function MentionNotification({ notification, isNew }: NotificationProps) 
   const { push } = useSecondaryPage();
   const { notificationListStyle } = useUserPreferences();
   const isShown = useIsShown(notification);
-  if (!isShown) return null;
-
   const { parentEventId, parentExternalContent } = getParentStuff(notification);
   const parentPath = parentEventId
     ? toNote(parentEventId)
     : parentExternalContent && toExternalContent(parentExternalContent);
   const isNamed = pubkey !== null && getMentionedPubkeys(notification).includes(pubkey);
+  const isQuote = !isNamed && !parentPath;
+  const quoteDescription = useOwnNoteDescription(isQuote ? notification : undefined, "quoted your note");
+  if (!isShown) return null;
+
   const Icon = NOTIFICATION_ICONS[isNamed ? "mentions" : parentPath ? "replies" : "quotes"];
-  const description = isNamed ? t("mentioned you in a note") : parentPath ? "" : t("quoted your note");
+  const description = isNamed ? t("mentioned you in a note") : isQuote ? quoteDescription : "";
   return (
     <NotificationRow
       icon={<Icon aria-hidden />}

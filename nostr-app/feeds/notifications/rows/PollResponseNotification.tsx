@@ -1,3 +1,4 @@
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { generateBech32IdFromETag } from "../../../services/events/bech32Ids.ts";
@@ -7,9 +8,11 @@ import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 export function PollResponseNotification({ notification, isNew }: NotificationProps) {
   const t = useMessages();
+  const { pubkey } = useNostr();
   const pollTag = notification.tags.find(tagNameEquals("e"));
   const { event: poll } = useFetchEvent(pollTag && generateBech32IdFromETag(pollTag));
-  if (!poll) return null;
+  // Anybody can be tagged in a vote.
+  if (!poll || poll.pubkey !== pubkey) return null;
   return (
     <NotificationRow
       icon={<NOTIFICATION_ICONS.pollResponses aria-hidden />}

@@ -47,7 +47,7 @@ export function ReactionNotification({ notification, isNew }: NotificationProps)
     <NotificationRow
       icon={reaction}
       notification={notification}
-      description={t("reacted to your note")}
+      description={t(target.pubkey === pubkey ? "reacted to your note" : "reacted to")}
       targetEvent={target}
       isNew={isNew}
     />

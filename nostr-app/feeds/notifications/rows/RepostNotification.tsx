@@ -16,7 +16,7 @@ export function RepostNotification({ notification, isNew }: NotificationProps) {
     <NotificationRow
       icon={<NOTIFICATION_ICONS.reposts aria-hidden />}
       notification={notification}
-      description={t("reposted your note")}
+      description={t(target.pubkey === pubkey ? "reposted your note" : "reposted")}
       targetEvent={target}
       isNew={isNew}
     />

@@ -1,3 +1,4 @@
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useZapReceiptValidity } from "../../../providers/hooks/useZapReceiptValidity.ts";
@@ -10,6 +11,7 @@ import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 /** Somebody sent money. The row waits until that is proven. */
 export function ZapNotification({ notification, isNew }: NotificationProps) {
   const t = useMessages();
+  const { pubkey } = useNostr();
   const isValid = useZapReceiptValidity(notification);
   const zap = parseZapReceipt(notification);
   const { event: target } = useFetchEvent(zap?.eventId);
@@ -18,7 +20,7 @@ export function ZapNotification({ notification, isNew }: NotificationProps) {
     <NotificationRow
       icon={<NOTIFICATION_ICONS.zaps data-kind="zap" data-filled aria-hidden />}
       notification={notification}
-      description={t(target ? "zapped your note" : "zapped you")}
+      description={t(target && target.pubkey === pubkey ? "zapped your note" : "zapped you")}
       middle={
         <div className="notification-amount">
           {formatAmount(zap.amount)} {t("sats")} {zap.comment && <span dir="auto">{zap.comment}</span>}
