@@ -7,6 +7,9 @@ import { getPerson } from "./accountSamples.ts";
 
 const { urls } = getClient<NostrNetwork>();
 
+const DOT_PNG =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
 /** Relays that several runs share have the texts of earlier ones. */
 const createText = (text: string) => `${text} ${crypto.randomUUID().slice(0, 8)}`;
 
@@ -42,10 +45,7 @@ test("a post names people and carries a picture; its answer names the thread", a
     .setInputFiles({
       name: "lantern.png",
       mimeType: "image/png",
-      buffer: Buffer.from(
-        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
-        "base64",
-      ),
+      buffer: Buffer.from(DOT_PNG, "base64"),
     });
   await expect.poll(() => getEditor(page).textContent()).toContain(".png");
   await press(page, "Post");
@@ -88,6 +88,19 @@ test("what is written before the editor has come stands in it afterwards", async
     .toBe(true);
   await page.keyboard.type(" today");
   expect(await getEditor(page).locator("p").allTextContents()).toEqual(["In a", "hurry today"]);
+});
+
+test("a picture that is pasted before the editor has come is uploaded where it was pasted", async () => {
+  const { page, release } = await typeEarly("Look:");
+  await page.getByRole("textbox", { name: "New Note" }).evaluate((field, code) => {
+    const clipboardData = new DataTransfer();
+    const bytes = Uint8Array.from(atob(code), (letter) => letter.charCodeAt(0));
+    clipboardData.items.add(new File([bytes], "image.png", { type: "image/png" }));
+    field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  }, DOT_PNG);
+  await page.keyboard.type("That is all.");
+  release("continue");
+  await expect.poll(() => getEditor(page).textContent()).toMatch(/^Look:http\S+\.pngThat is all\.$/);
 });
 
 test("no letter is lost while the editor comes on a slow processor", async () => {

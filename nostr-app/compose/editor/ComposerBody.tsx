@@ -29,6 +29,7 @@ import {
 import type { PostInput } from "./postInput.ts";
 import { UploadRows } from "./UploadRows.tsx";
 import { useDraftSaving } from "./useDraftSaving.ts";
+import type { FirstWordsState } from "./useFirstWords.ts";
 import { useMentions } from "./useMentions.ts";
 import { usePostUploads } from "./usePostUploads.ts";
 import { useSubmit } from "./useSubmit.ts";
@@ -48,8 +49,7 @@ export interface ComposerBodyProps {
   isOpen: boolean;
   defaultContent: string;
   /** Written before the editor was there; they stand before everything else. */
-  firstWords: string;
-  onFirstWordsTaken: () => void;
+  firstWords: FirstWordsState;
   parentStuff?: Stuff | undefined;
   /** After the post has been handed over. */
   close: () => void;
@@ -130,7 +130,7 @@ export function ComposerBody(props: ComposerBodyProps) {
   }, [isUploading, onUploadingChange]);
   const { canSubmit, isPosting, submit } = useSubmit({ input, isUploading, isOpen, saving, close });
   useImperativeHandle(ref, () => saving, [saving]);
-  const handleStart = useEffectEvent(props.onFirstWordsTaken);
+  const handleStart = useEffectEvent(props.firstWords.handOver);
   useEffect(() => handleStart(), []);
 
   function handleCancel() {
@@ -168,7 +168,8 @@ export function ComposerBody(props: ComposerBodyProps) {
         initialContent={{
           json: initialDraft?.editorJson,
           text: firstText,
-          firstWords: props.firstWords,
+          firstWords: props.firstWords.text,
+          firstFiles: props.firstWords.files,
         }}
         onSubmit={submit}
         {...uploading}

@@ -121,12 +121,11 @@ export function EditorWindow(props: EditorWindowProps) {
   }
 
   const body = (
-    <AfterPress placeholder={<FirstWords text={firstWords.text} setText={firstWords.write} />}>
+    <AfterPress placeholder={<FirstWords firstWords={firstWords} />}>
       <ComposerBody
         ref={composer}
         isOpen={open}
-        firstWords={firstWords.text}
-        onFirstWordsTaken={firstWords.handOver}
+        firstWords={firstWords}
         defaultContent={initialDraft?.defaultContent ?? props.defaultContent ?? ""}
         parentStuff={parentStuff}
         openFrom={initialDraft?.openFrom ?? props.openFrom ?? NO_RELAYS}

@@ -1,16 +1,25 @@
-import { useLayoutEffect, useRef } from "react";
+import { type ClipboardEvent, type DragEvent, useLayoutEffect, useRef } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
+import { findPasted, isMediaFile } from "../uploads/mediaFiles.ts";
+import { claimName, getPlaceholder } from "../uploads/uploadPlaceholders.ts";
 import type { FirstWordsState } from "./useFirstWords.ts";
 import "./FirstWords.css";
 
 interface FirstWordsProps {
-  text: string;
-  setText: (text: string) => void;
+  firstWords: FirstWordsState;
+}
+
+/** Each on a line of its own, where the cursor is. */
+function insertPlaceholders(field: HTMLTextAreaElement, names: string[]): void {
+  const isInLine = /[^\n]$/.test(field.value.slice(0, field.selectionEnd));
+  const lines = names.map((name) => `${getPlaceholder(name)}\n`).join("");
+  field.setRangeText((isInLine ? "\n" : "") + lines, field.selectionEnd, field.selectionEnd, "end");
 }
 
 /** Takes what somebody writes while the editor's code is still on its way. */
-export function FirstWords({ text, setText }: FirstWordsProps) {
+export function FirstWords({ firstWords }: FirstWordsProps) {
+  const { text, files, write } = firstWords;
   const t = useMessages();
   const field = useRef<HTMLTextAreaElement>(null);
   // At once: it may take the place of another such field.
@@ -19,6 +28,27 @@ export function FirstWords({ text, setText }: FirstWordsProps) {
     // Somebody may be in the middle of a word.
     field.current?.setSelectionRange(field.current.value.length, field.current.value.length);
   }, []);
+
+  function addFiles(target: HTMLTextAreaElement, added: File[]) {
+    const takenNames = new Set<string>();
+    const names = [...files, ...added].map(({ name }) => claimName(takenNames, name));
+    insertPlaceholders(target, names.slice(files.length));
+    write(target.value, added);
+  }
+  function handlePaste(event: ClipboardEvent<HTMLTextAreaElement>) {
+    const pasted = findPasted(event.clipboardData);
+    if (!(pasted instanceof File)) return;
+    event.preventDefault();
+    addFiles(event.currentTarget, [pasted]);
+  }
+  function handleDragOver(event: DragEvent) {
+    if (event.dataTransfer.types.includes("Files")) event.preventDefault();
+  }
+  function handleDrop(event: DragEvent<HTMLTextAreaElement>) {
+    if (event.dataTransfer.files.length === 0) return;
+    event.preventDefault();
+    addFiles(event.currentTarget, [...event.dataTransfer.files].filter(isMediaFile));
+  }
   return (
     <div className="post-editor-skeleton" aria-busy="true">
       <Skeleton />
@@ -27,7 +57,10 @@ export function FirstWords({ text, setText }: FirstWordsProps) {
         aria-label={t("New Note")}
         placeholder={t("Write something...")}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => write(target.value)}
+        onPaste={handlePaste}
+        onDragOver={handleDragOver}
+        onDrop={handleDrop}
       />
       <Skeleton />
     </div>
@@ -35,11 +68,11 @@ export function FirstWords({ text, setText }: FirstWordsProps) {
 }
 
 /** The same while even the window around it is on its way. */
-export function FirstWordsWindow({ firstWords }: { firstWords: FirstWordsState }) {
+export function FirstWordsWindow({ firstWords }: FirstWordsProps) {
   const t = useMessages();
   return (
     <div role="dialog" aria-modal aria-label={t("New Note")} className="first-words-window">
-      <FirstWords text={firstWords.text} setText={firstWords.write} />
+      <FirstWords firstWords={firstWords} />
     </div>
   );
 }

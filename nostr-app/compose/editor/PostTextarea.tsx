@@ -4,6 +4,7 @@ import {
   type ReactNode,
   type Ref,
   useEffect,
+  useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -15,7 +16,7 @@ import type { EmojiInfo } from "../../services/events/emojis.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import { emojiService } from "../../services/singletons.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../ui/controls/Tabs.tsx";
-import type { UploadOptions } from "../uploads/insertUploads.ts";
+import { insertUploads, type UploadOptions } from "../uploads/insertUploads.ts";
 import { appendText } from "./appendText.ts";
 import { createEditorExtensions } from "./editorExtensions.ts";
 import { keepQuoteWhole } from "./keepQuoteWhole.ts";
@@ -44,6 +45,8 @@ interface PostTextareaProps extends UploadOptions {
     text: string;
     /** Written before the editor was there. */
     firstWords: string;
+    /** Pasted before the editor was there; the first words say where. */
+    firstFiles: readonly File[];
   };
   onSubmit: () => void;
   /** Nothing can be written while it is set, as during a send. */
@@ -146,6 +149,16 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
     editor.on("update", tellText);
     return () => void editor.off("update", tellText);
   }, [editor, getLatest]);
+  const uploadFirstFiles = useEffectEvent(() => {
+    const { ended, takenNames } = editor.storage.clipboardAndDropHandler;
+    const handlers = { getAuthor, onUploadStart, onUploadProgress, onUploadEnd };
+    insertUploads(editor.view, [...initialContent.firstFiles], {
+      ...handlers,
+      signal: ended.signal,
+      takenNames,
+    });
+  });
+  useEffect(() => uploadFirstFiles(), []);
   useEffect(() => editor.setEditable(!isLocked, false), [editor, isLocked]);
   return editor;
 }

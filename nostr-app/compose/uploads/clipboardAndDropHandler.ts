@@ -3,28 +3,24 @@ import { Plugin, PluginKey, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { createPastedLines } from "./createPastedLines.ts";
 import { insertUploads, type UploadOptions } from "./insertUploads.ts";
+import { findPasted, isMediaFile } from "./mediaFiles.ts";
 
 export interface ClipboardAndDropOptions extends UploadOptions {
   /** Whether files are held over the editor. */
   onDragStateChange?: (isDragging: boolean) => void;
 }
 
-const isMediaFile = ({ type }: File) => /image|video|audio/.test(type);
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
-
-/** What the clipboard offers first, of all that the editor can take. */
-function findPasted({ items }: DataTransfer): File | "text" | undefined {
-  for (const item of items) {
-    const file = item.kind === "file" ? item.getAsFile() : null;
-    if (file && isMediaFile(file)) return file;
-    if (item.kind === "string" && item.type === "text/plain") return "text";
-  }
-  return undefined;
-}
 
 interface HandlerStorage {
   ended: AbortController;
   takenNames: Set<string>;
+}
+
+declare module "@tiptap/core" {
+  interface Storage {
+    clipboardAndDropHandler: HandlerStorage;
+  }
 }
 
 /** Puts dropped and pasted files on a media server, and their addresses into the text. */

@@ -3,7 +3,7 @@ import type { EditorState } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import type { MediaUploadOptions } from "../../services/media/mediaUploadService.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
-import { getErrorText, getPlaceholder } from "./uploadPlaceholders.ts";
+import { claimName, getErrorText, getPlaceholder } from "./uploadPlaceholders.ts";
 
 export interface UploadOptions extends Pick<MediaUploadOptions, "getAuthor"> {
   onUploadStart?: (file: File, cancel: () => void) => void;
@@ -17,14 +17,6 @@ interface UploadingEditor extends UploadOptions {
   signal: AbortSignal;
   /** Of all uploads that the editor has begun. */
   takenNames: Set<string>;
-}
-
-/** By which an upload is found in the text: browsers call every pasted picture "image.png". */
-function claimName(takenNames: Set<string>, fileName: string): string {
-  let name = fileName;
-  for (let count = 2; takenNames.has(name); count++) name = `${fileName} (${count})`;
-  takenNames.add(name);
-  return name;
 }
 
 /** On a line of its own: an address that touches a word is none. */
@@ -94,7 +86,8 @@ export function insertUploads(view: EditorView, files: File[], options: Uploadin
 
   for (const { file, signal } of uploads) {
     const name = claimName(takenNames, file.name);
-    insertPlaceholder(view, getPlaceholder(name));
+    // It may stand there since before the editor came.
+    if (!findText(view.state, getPlaceholder(name))) insertPlaceholder(view, getPlaceholder(name));
     upload(file, name, signal);
   }
 }

@@ -4,6 +4,14 @@ import type { JSONContent } from "@tiptap/core";
 export const getPlaceholder = (fileName: string) => `[Uploading "${fileName}"...]`;
 export const getErrorText = (fileName: string) => `[Error uploading "${fileName}"]`;
 
+/** By which an upload is found in the text: browsers call every pasted picture "image.png". */
+export function claimName(takenNames: Set<string>, fileName: string): string {
+  let name = fileName;
+  for (let count = 2; takenNames.has(name); count++) name = `${fileName} (${count})`;
+  takenNames.add(name);
+  return name;
+}
+
 /** An upload ends with its editor: a text that is kept must not say for ever that it is still going on. */
 export function endPlaceholders(text: string): string {
   return text.replace(/\[Uploading "(.*?)"\.\.\.\]/g, (_, fileName: string) => getErrorText(fileName));
