@@ -124,7 +124,8 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => ada.dms.getSendingStatus(sent.id)).toBe("failed");
     const later = await ada.restart();
     await later.start();
-    await later.dms.getMessages(ada.pubkey, bo.pubkey);
+    // The list tells it, too.
+    await later.dms.getConversations(ada.pubkey);
     await expect.poll(() => later.dms.getSendingStatus(sent.id)).toBe("failed");
 
     // Meanwhile Bo has chosen another relay.

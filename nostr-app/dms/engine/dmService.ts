@@ -1,7 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { EncryptionKeypair } from "../../providers/contexts/NostrContext.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
-import type { DmMessage } from "../../services/database/records.ts";
+import type { DmConversation, DmMessage } from "../../services/database/records.ts";
 import { createAnnouncedKeys } from "./announcedKeys.ts";
 import { createConversations } from "./conversations.ts";
 import { createDmListeners } from "./dmListeners.ts";
@@ -170,6 +170,15 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     async reinit(): Promise<void> {
       const { run } = state;
       if (run) await reinitWith(run.account, run.keypair);
+    },
+
+    /** The one with the newest message first. */
+    async getConversations(account: string): Promise<DmConversation[]> {
+      const found = await conversations.getConversations(account);
+      const ownIds = found.flatMap(({ lastMessageRumor: last }) => (last?.pubkey === account ? last.id : []));
+      const messages = await Promise.all(ownIds.map(database.getDmMessageById));
+      await checkUnsent(messages.filter((message) => message !== null));
+      return found;
     },
 
     /** A page of the talk, the oldest first. */

@@ -1,4 +1,5 @@
-import { TriangleAlert } from "lucide-react";
+import { CircleAlert, TriangleAlert } from "lucide-react";
+import { useSyncExternalStore } from "react";
 import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
@@ -13,6 +14,7 @@ import type { DmConversation } from "../../services/database/records.ts";
 import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import { supportsHover } from "../../services/util/device.ts";
 import { getFilePreviewContent } from "../engine/messageRecords.ts";
+import { dmService } from "../services.ts";
 import "./ConversationPreview.css";
 
 const MAX_COUNT = 99;
@@ -24,9 +26,13 @@ interface ConversationPreviewProps {
 
 /** A row of the list: with whom, when, and the last words. Name and picture lead to the profile where one can point. */
 export function ConversationPreview({ conversation, onClick }: ConversationPreviewProps) {
-  const { pubkey, lastMessageAt, unreadCount } = conversation;
+  const { pubkey, lastMessageAt, lastMessageRumor, unreadCount } = conversation;
   const t = useMessages();
   const { profile } = useFetchProfile(pubkey);
+  const sendingStatus = useSyncExternalStore(
+    dmService.onSendingStatusChanged,
+    () => lastMessageRumor && dmService.getSendingStatus(lastMessageRumor.id),
+  );
   const [Avatar, Name] = supportsHover() ? [UserAvatar, Username] : [SimpleUserAvatar, SimpleUsername];
   return (
     <div className="conversation-preview" data-unread={unreadCount > 0 || undefined}>
@@ -43,6 +49,14 @@ export function ConversationPreview({ conversation, onClick }: ConversationPrevi
               className="conversation-preview-warning"
               role="img"
               aria-label={t("Sender could not be verified")}
+            />
+          )}
+          {sendingStatus === "failed" && (
+            <CircleAlert
+              className="conversation-preview-warning"
+              data-unsent
+              role="img"
+              aria-label={t("Failed to send message")}
             />
           )}
           <EventErrorBoundary event={conversation.lastMessageRumor}>
