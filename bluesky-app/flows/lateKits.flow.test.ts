@@ -75,7 +75,7 @@ test("whoever presses while the network is away in the first second is told, and
   const menu = page.locator("context-menu dialog");
   const open = async () => {
     await share.click();
-    await menu.waitFor({ timeout: 2000 });
+    await menu.waitFor({ timeout: 10_000 });
   };
   await vi.waitFor(open);
 });

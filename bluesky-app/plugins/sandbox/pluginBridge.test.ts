@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { bundleSdk, TestWorker } from "../../plugin-sdk/testWorker.ts";
 import type { PluginManifest } from "../catalogue/sourceProvider.ts";
+import type { MessageToWorker } from "../protocol.ts";
 import { PluginBridge } from "./pluginBridge.ts";
 import { PluginInstance } from "./pluginInstance.ts";
 
@@ -141,6 +142,27 @@ test("a plugin that never gets ready is taken out after two seconds, registratio
   await result;
   expect(undo).toHaveBeenCalled();
   vi.useRealTimers();
+});
+
+test.each([
+  ["and never listens is noticed", false],
+  ["and answers between is left alone", true],
+])("a plugin that sends on and on to a slow page %s", async (_how, answers) => {
+  let nowMs = 0;
+  vi.spyOn(performance, "now").mockImplementation(() => nowMs);
+  const say = (data: unknown) => worker.dispatchEvent(new MessageEvent("message", { data }));
+  const postMessage = ({ type, ...call }: MessageToWorker) => {
+    if (answers && type === "call" && "callId" in call) say({ type: "result", callId: call.callId });
+  };
+  const worker = Object.assign(new EventTarget(), { postMessage, terminate: () => {} });
+  const onFlood = vi.fn();
+  new PluginInstance("p", makeManifest(), worker, { onRegister: () => null, onHostCall: () => {}, onFlood });
+  for (let count = 0; count < 4500; count++) {
+    nowMs += 10;
+    say({ type: "hostCall" });
+    await Promise.resolve();
+  }
+  expect(onFlood.mock.calls.length > 0).toBe(!answers);
 });
 
 test("a plugin that got ready while the page was held up has not come too late", async () => {

@@ -15,6 +15,12 @@ const READY_TIMEOUT_MS = 2000;
 const READY_STEPS = 10;
 /** Far above what a busy plugin sends; one that never stops sending would take the page's time for good. */
 const FLOOD = { windowMs: 5000, limit: 5000 };
+/**
+ * A slow page hears fewer in that time, though as many wait. So it asks the plugin something: one that never stops sending
+ * never answers.
+ */
+const MOST_WITHOUT_ANSWER = 2000;
+const NO_HANDLER = -1;
 
 export type PluginMessage = Record<string, unknown>;
 /** Takes a registration back. */
@@ -59,6 +65,8 @@ export class PluginInstance implements RunningPlugin {
   readonly #waitingCalls = new Map<unknown, WaitingCall>();
   readonly #callIds = new SimpleUUID();
   readonly #traffic = new WindowedCounter(FLOOD);
+  #heardSinceQuestion = 0;
+  #isQuestionOpen = false;
   #isUnloaded = false;
   #setReady: () => void = noop;
   #setFailed: (reason: Error) => void = noop;
@@ -118,7 +126,7 @@ export class PluginInstance implements RunningPlugin {
 
   #receive(message: unknown): void {
     if (this.#isUnloaded) return;
-    if (this.#traffic.record(null)) {
+    if (this.#traffic.record(null) || this.#isDeaf()) {
       this.#handlers.onFlood(this);
       return;
     }
@@ -139,6 +147,18 @@ export class PluginInstance implements RunningPlugin {
       case "hostCall":
         this.#handlers.onHostCall(this, message);
     }
+  }
+
+  #isDeaf(): boolean {
+    if (++this.#heardSinceQuestion <= MOST_WITHOUT_ANSWER) return false;
+    if (this.#isQuestionOpen) return true;
+    this.#heardSinceQuestion = 0;
+    this.#isQuestionOpen = true;
+    const settle = () => {
+      this.#isQuestionOpen = false;
+    };
+    this.call(NO_HANDLER).then(settle, settle);
+    return false;
   }
 
   #settleCall({ callId, value, error }: PluginMessage): void {

@@ -12,7 +12,7 @@ export const ENCRYPTED_SECRETS_KEY = "encryptedSecrets";
 const DATABASE_NAME = "corvane-keys";
 const KEYS = "keys";
 /** A database that never answers must not hold up the other tabs. */
-const DATABASE_TIME_LIMIT = 5000;
+const DATABASE_TIME_LIMIT = 20_000;
 
 /** The key can be used by the browser but not read; its id tells which records it has encrypted. */
 interface DeviceKey {

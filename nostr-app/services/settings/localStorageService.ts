@@ -17,8 +17,11 @@ import { createSecretStore, type SecretKeeper } from "./secretStore.ts";
 import { createStoredValues } from "./storedValues.ts";
 import { createTranslationConfigs } from "./translationConfigs.ts";
 
-/** Milliseconds that the first drawing waits for the browser's database. The desktop shell may ask its user first. */
-const SECRETS_TIME_LIMIT = 5000;
+/**
+ * Milliseconds that the first drawing waits for the browser's database, which a busy device can hold up: whoever starts
+ * without it finds themselves signed out. The desktop shell may ask its user first.
+ */
+const SECRETS_TIME_LIMIT = 20_000;
 
 export interface LocalStorageOptions {
   storage?: KeyValueStore;

@@ -110,7 +110,7 @@ test("a store that never answers does not hold up the first screen", async () =>
   device.secretKeeper.load = () => new Promise(() => {});
   const service = createLocalStorageService(device);
   const hydrated = service.hydrate();
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(20_000);
   await hydrated;
   expect(readSecrets(service)).toEqual(FORMER_SECRETS);
   vi.useRealTimers();
