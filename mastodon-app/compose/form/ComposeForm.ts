@@ -19,6 +19,7 @@ export interface ComposeState extends ComposeFields {
   idempotencyKey: string;
   openTries: readonly OpenTry[];
   firstTryMs?: number;
+  postBefore?: string;
 }
 
 /**
@@ -53,6 +54,7 @@ export class ComposeForm {
       idempotencyKey: draft?.idempotencyKey || this.uid,
       openTries: draft?.openTries ?? [],
       firstTryMs: draft?.firstTryMs,
+      postBefore: draft?.postBefore,
     };
     const { status } = this.#state;
     if (draft && /^\s/.test(status)) this.caret = 0;

@@ -1,8 +1,10 @@
 import type { mastodon } from "masto";
+import { supportsNativeQuote } from "../../core/api/features.ts";
 import { nullIfMissing } from "../../core/api/isMissing.ts";
 import { htmlToText } from "../../core/content/htmlToText.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
-import type { ComposeForm } from "../form/ComposeForm.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
+import type { ComposeForm, ComposeState } from "../form/ComposeForm.ts";
 import type { OpenTry, Status } from "../form/fields.ts";
 
 type Scheduled = mastodon.v1.ScheduledStatus;
@@ -33,16 +35,33 @@ const getAudience = (visibility: unknown) => (visibility === "unlisted" ? "publi
 interface Known {
   visibility: unknown;
   inReplyToId?: unknown;
+  /** Undefined where the server doesn't say */
+  quotedId?: unknown;
+  choices?: string;
   mediaAttachments: readonly { id: string }[];
 }
 
-function isLike(params: Params, { visibility, inReplyToId, mediaAttachments }: Known): boolean {
+const getChoices = (poll: unknown): string =>
+  isRecord(poll) && Array.isArray(poll.options)
+    ? poll.options.map((option) => String(isRecord(option) ? option.title : option).trim()).join("\n")
+    : "";
+
+function isLike(params: Params, known: Known): boolean {
+  const { visibility, inReplyToId, quotedId, choices, mediaAttachments } = known;
   const media = Array.isArray(params.mediaIds) ? params.mediaIds : [];
   return (
     getAudience(params.visibility) === getAudience(visibility) &&
     isSameId(inReplyToId, params.inReplyToId) &&
+    (quotedId === undefined || isSameId(quotedId, params.quotedStatusId)) &&
+    (choices === undefined || getChoices(params.poll) === choices) &&
     media.join() === mediaAttachments.map(({ id }) => id).join()
   );
+}
+
+/** A quote that waits for its author's word, or was refused, doesn't always say what it quotes. */
+function getQuotedId({ quote }: Status): string | null | undefined {
+  if (!quote) return supportsNativeQuote() ? null : undefined;
+  return ("quotedStatus" in quote && quote.quotedStatus?.id) || undefined;
 }
 
 const isSameMinute = (a: unknown, b: unknown) =>
@@ -69,15 +88,17 @@ async function findWaiting(tries: readonly Params[], masto: mastodon.rest.Client
 
 async function findPublished(
   tries: readonly Params[],
-  sinceMs: number,
+  { firstTryMs, postBefore }: ComposeState,
   { statuses, accounts }: mastodon.rest.Client["v1"],
 ): Promise<Status | null> {
   const own = accounts.$select(getCurrentAccountID() ?? "");
+  const sinceMs = (firstTryMs ?? Date.now()) - CLOCK_ERROR_MS;
   let pages = 0;
   for await (const page of own.statuses.list({ limit: 40 })) {
     for (const post of page) {
-      if (Date.parse(post.createdAt) < sinceMs) return null;
-      const alike = post.reblog ? [] : tries.filter((params) => isLike(params, post));
+      if (post.id === postBefore || Date.parse(post.createdAt) < sinceMs) return null;
+      const known = { ...post, quotedId: getQuotedId(post), choices: getChoices(post.poll) };
+      const alike = post.reblog ? [] : tries.filter((params) => isLike(params, known));
       if (alike.length === 0) continue;
       const source = await nullIfMissing(statuses.$select(post.id).source.fetch());
       const text = source?.text ?? htmlToText(post.content, { truncateLinks: false });
@@ -100,5 +121,5 @@ export async function findArrived(
   const tries = state.openTries.map(({ params }) => params);
   if (tries.length === 0) return null;
   const waiting = await nullIfMissing(findWaiting(tries, masto));
-  return waiting ?? findPublished(tries, (state.firstTryMs ?? Date.now()) - CLOCK_ERROR_MS, masto.v1);
+  return waiting ?? findPublished(tries, state, masto.v1);
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
@@ -14,6 +14,13 @@ import { findSubmitted, submitForm } from "./submitForm.ts";
 
 const KEY = "Idempotency-Key";
 
+/** The software of the user's server */
+const kind = vi.hoisted(() => ({ software: "mastodon" }));
+vi.mock("../../core/api/features.ts", async (load) => ({
+  ...(await load<typeof import("../../core/api/features.ts")>()),
+  supportsFeature: (feature: string) => feature.startsWith(`@${kind.software}`),
+}));
+
 interface StoredPost {
   id: string;
   status?: string;
@@ -21,10 +28,14 @@ interface StoredPost {
   scheduled_at?: string;
   media_ids?: string[];
   created_at?: string;
+  quoted_status_id?: string;
+  poll?: { options: string[] };
 }
 
 const show = (post: StoredPost) => ({
   ...post,
+  quote: post.quoted_status_id ? { state: "accepted", quoted_status: { id: post.quoted_status_id } } : null,
+  poll: post.poll ? { options: post.poll.options.map((title) => ({ title })) } : null,
   media_attachments: (post.media_ids ?? []).map((id) => ({ id })),
 });
 
@@ -38,8 +49,11 @@ class SmallServer {
   canSchedule = true;
   /** What it says to a key that it knows; the post itself unless it says something else. */
   answerToKnownKey: number | undefined;
+  knowsKeys = true;
   readonly #known = new Map<string, StoredPost>();
   #count = 0;
+
+  forgetKeys = () => this.#known.clear();
 
   answer = (request: TestRequest): object | null => {
     this.onRequest(request);
@@ -93,7 +107,7 @@ class SmallServer {
     const post = { ...wanted, status, id: `p${++this.#count}`, created_at: new Date().toISOString() };
     if (!this.canSchedule) delete post.scheduled_at;
     this.posts.push(post);
-    if (key) this.#known.set(key, post);
+    if (key && this.knowsKeys) this.#known.set(key, post);
     return post;
   }
 }
@@ -110,6 +124,7 @@ beforeEach(() => {
   );
   setCurrentAccountID("1", "one.example");
   initClient({ instance: "one.example", accessToken: "token" });
+  kind.software = "mastodon";
   server = new SmallServer();
   requests = stubServer(async (request) => server.answer(request));
   isWanted = true;
@@ -228,6 +243,71 @@ test("yesterday's post with the same text doesn't pass for today's", async () =>
   ).toBeNull();
   await send(form);
   expect(server.posts).toHaveLength(2);
+});
+
+const keeper = { writeSoon: async () => {}, remove: async () => {} } as DraftKeeper;
+const submit = (form: ComposeForm) => {
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  return submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
+};
+
+/** Submits while no request to post reaches the server, then again; gives how many posts have come. */
+async function submitTwice(form: ComposeForm) {
+  vi.stubGlobal("alert", () => {});
+  const before = server.posts.length;
+  server.onRequest = (request) => {
+    if (isPost(request)) lose();
+  };
+  await submit(form);
+  server.onRequest = () => {};
+  await submit(form);
+  return server.posts.length - before;
+}
+
+test("the same words said a minute before don't pass for those that never arrived", async () => {
+  server.knowsKeys = false;
+  kind.software = "gotosocial";
+  await submit(createForm("Ahoy"));
+  expect(await submitTwice(createForm("Ahoy"))).toBe(1);
+});
+
+test.each([
+  ["quote of another post", { quoted_status_id: "7" }],
+  ["poll with other choices", { poll: { options: ["Tea", "Coffee"] } }],
+])("a %s doesn't pass for the one that never arrived", async (_name, other) => {
+  kind.software = "gotosocial";
+  const created_at = new Date().toISOString();
+  server.posts = [{ id: "old", status: "This", visibility: "public", created_at, ...other }];
+  expect(await submitTwice(createForm("This"))).toBe(1);
+});
+
+test("a server without keys that is still at work when the line breaks holds one post", async () => {
+  server.knowsKeys = false;
+  kind.software = "gotosocial";
+  const late: StoredPost = { id: "late", status: "Low tide", visibility: "public" };
+  let isFirst = true;
+  server.onRequest = (request) => {
+    if (!isPost(request) || !isFirst) return;
+    isFirst = false;
+    lose();
+  };
+  const form = createForm("Low tide");
+  await expect(send(form)).rejects.toThrow();
+  server.posts.push({ ...late, created_at: new Date().toISOString() });
+  expect((await send(form)).id).toBe("late");
+  expect(server.posts).toHaveLength(1);
+});
+
+test("a post is there once also when its draft is sent again after the server has forgotten the key", async () => {
+  loseAnswers();
+  const form = createForm("Low tide");
+  await expect(send(form)).rejects.toThrow();
+  server.onAnswer = () => {};
+  server.forgetKeys();
+  vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await send(new ComposeForm({ draftStatus: form.toDraft() }));
+  expect(server.posts).toHaveLength(1);
 });
 
 test("a post whose fate nobody can tell keeps its key", async () => {

@@ -10,6 +10,7 @@ import { randomId } from "../../core/util/randomId.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import type { OpenTry, Status } from "../form/fields.ts";
 import { findArrived } from "./findArrived.ts";
+import { getLastSent } from "./lastSent.ts";
 import { createTry, getEditParams } from "./postParams.ts";
 import { type UploadDeps, uploadMedia } from "./uploadMedia.ts";
 
@@ -87,6 +88,7 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
     idempotencyKey: randomId(),
     openTries: [],
     firstTryMs: undefined,
+    postBefore: undefined,
     // The old uploads belong to the post that is gone.
     mediaAttachments: form.state.mediaAttachments.map((each) =>
       each.fileData || each.file ? { ...each, id: null } : each,
@@ -99,7 +101,9 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
 
 async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): Promise<Sent> {
   const { openTries: earlier, firstTryMs } = form.state;
-  if (earlier.length === 0 || !firstTryMs) form.change({ firstTryMs: Date.now() });
+  if (earlier.length === 0 || !firstTryMs) {
+    form.change({ firstTryMs: Date.now(), postBefore: getLastSent() });
+  }
   const settle = (openTries: readonly OpenTry[]) => {
     form.change({ openTries });
     return deps.keepDraft();
@@ -122,6 +126,8 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
     // Only an error of the platform itself can mean that the request never went out.
     if (!(error instanceof TypeError) || !(await refusesKeys(deps, idempotencyKey))) {
       requireWanted(deps);
+      // It may still be at work on the first request. Without keys a second one now could make another post.
+      if (!remembersKeys(form)) return findOrThrow(form, deps, error);
       return postAgain(form, current, deps);
     }
     await settle([]);
@@ -130,9 +136,21 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
   }
 }
 
-/** Only one software is known to remember every key. Elsewhere the same request may make a second post. */
+/** Servers forget keys after an hour; some time goes by on the way. */
+const KEY_LIFE_MS = 50 * 60_000;
+
+/** Only one software is known to remember keys. Elsewhere, and later, the same request may make a second post. */
+const remembersKeys = ({ state }: ComposeForm): boolean =>
+  supportsFeature("@mastodon") && Math.abs(Date.now() - (state.firstTryMs ?? 0)) < KEY_LIFE_MS;
+
+async function findOrThrow(form: ComposeForm, deps: SendDeps, error: unknown): Promise<Sent> {
+  const found = await findArrived(form, deps.masto).catch(() => null);
+  if (!found) throw error;
+  return found;
+}
+
 async function postAgain(form: ComposeForm, current: OpenTry, deps: SendDeps): Promise<Sent> {
-  const found = supportsFeature("@mastodon") ? null : await findArrived(form, deps.masto);
+  const found = remembersKeys(form) ? null : await findArrived(form, deps.masto);
   requireWanted(deps);
   return found ?? postOnce(current, deps, form.state.idempotencyKey);
 }

@@ -10,6 +10,7 @@ import type { ComposeForm } from "../form/ComposeForm.ts";
 import { isPollOver } from "../form/fields.ts";
 import { describeFailure } from "./describeFailure.ts";
 import { findArrived } from "./findArrived.ts";
+import { noteSent } from "./lastSent.ts";
 import { getEditParams } from "./postParams.ts";
 import {
   AbandonedError,
@@ -52,20 +53,26 @@ function isReady({ state, request }: ComposeForm): boolean {
   return isDescribed || confirm(t("Some media have no descriptions. Continue?"));
 }
 
-const describeSent = ({ request }: ComposeForm, newStatus: Sent, instance: string): ComposeResult => ({
-  type: request.editStatus ? "edit" : request.replyToStatus ? "reply" : "post",
-  newStatus,
-  instance,
-  scheduledAt: getScheduledTime(newStatus),
-});
+async function finish(
+  { request }: ComposeForm,
+  newStatus: Sent,
+  { keeper, instance }: SubmitDeps,
+): Promise<ComposeResult> {
+  if (!request.editStatus) noteSent(newStatus);
+  await keeper.remove();
+  return {
+    type: request.editStatus ? "edit" : request.replyToStatus ? "reply" : "post",
+    newStatus,
+    instance,
+    scheduledAt: getScheduledTime(newStatus),
+  };
+}
 
 /** What to tell the host of a form that was given up, when only the answers were lost and the server has it. */
 export async function findSubmitted(form: ComposeForm, deps: SubmitDeps): Promise<ComposeResult | undefined> {
   const { editStatus } = form.request;
   const sent = await (editStatus ? findEdit(form, editStatus.id, deps) : findArrived(form, deps.masto));
-  if (!sent) return undefined;
-  await deps.keeper.remove();
-  return describeSent(form, sent, deps.instance);
+  return sent ? finish(form, sent, deps) : undefined;
 }
 
 /** Sends the form. Gives what to tell the host, or nothing when it hasn't been sent; the user then knows why. */
@@ -83,10 +90,10 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
   Object.assign(states.composerState, { publishing: true, publishingError: false });
   try {
     const newStatus = editStatus ? await sendEdit(form, editStatus.id, deps) : await sendNew(form, deps);
-    await deps.keeper.remove();
+    const result = await finish(form, newStatus, deps);
     form.change({ loadState: "default" });
     if (deps.isOpen()) Object.assign(states.composerState, { minimized: false, publishing: false });
-    return describeSent(form, newStatus, deps.instance);
+    return result;
   } catch (error) {
     form.change({ loadState: "error" });
     if (!deps.isOpen()) return undefined;

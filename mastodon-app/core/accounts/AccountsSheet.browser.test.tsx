@@ -12,6 +12,14 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+async function logOutLast(): Promise<void> {
+  draw(<AccountsSheet />);
+  await page.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: "Log out…" }).click();
+  await page.getByRole("menuitem", { name: /^Log out @/ }).click();
+  await expect.element(page.getByText("Logged out")).toBeVisible();
+}
+
 it.each([
   ["nobody else uses that server", "AQID", "a.example", 1],
   ["another account there may be the one that gets them", "AQID", "b.example", 0],
@@ -31,12 +39,26 @@ it.each([
     vi.spyOn(navigator.serviceWorker, "getRegistration").mockResolvedValue(
       registration as unknown as ServiceWorkerRegistration,
     );
-    draw(<AccountsSheet />);
-    await page.getByRole("button", { name: "More" }).last().click();
-    await page.getByRole("menuitem", { name: "Log out…" }).click();
-    await page.getByRole("menuitem", { name: /^Log out @/ }).click();
-    await expect.element(page.getByText("Logged out")).toBeVisible();
+    await logOutLast();
     expect(getAccounts()[1]?.accessToken).toBeUndefined();
     expect(unsubscribe).toHaveBeenCalledTimes(count);
   },
 );
+
+it("ends a token as the client that got it, also when another one is registered there by now", async () => {
+  const application = { client_id: "old", client_secret: "s" };
+  localStorage.credentialApplications = JSON.stringify({
+    "b.example": { client_id: "new", client_secret: "s" },
+  });
+  localStorage.accounts = JSON.stringify([
+    createAccount("1", "a.example"),
+    createAccount("2", "b.example", { application }),
+  ]);
+  const bodies: unknown[] = [];
+  vi.stubGlobal("fetch", async (address: string | URL, init?: RequestInit) => {
+    if (String(address).endsWith("/oauth/revoke")) bodies.push(init?.body);
+    return Response.json({});
+  });
+  await logOutLast();
+  expect(bodies).toEqual([expect.stringContaining("client_id=old&")]);
+});

@@ -67,7 +67,7 @@ async function logOut(account: AccountRecord, isRemoved: boolean): Promise<void>
   const { accessToken, instanceURL, vapidKey } = account;
   const isOwn = isCurrentAccount(account.info.id, instanceURL);
   await changeAccount(account, ({ accessToken: _, ...known }) => (isRemoved ? null : known));
-  const application = getCredentialApplication(instanceURL);
+  const application = account.application ?? getCredentialApplication(instanceURL);
   if (accessToken && application) void revokeAccessToken({ instanceURL, ...application, token: accessToken });
   // Notifications would go on when the server can't be told. Another account there may be the one that gets them.
   const isLast = !getAccounts().some((other) => other.accessToken && other.instanceURL === instanceURL);

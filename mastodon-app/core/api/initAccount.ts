@@ -1,4 +1,4 @@
-import { saveAccount, setCurrentAccountID } from "../storage/accounts.ts";
+import { type AccountRecord, saveAccount, setCurrentAccountID } from "../storage/accounts.ts";
 import type { ApiClient } from "./clients.ts";
 
 const TIMEOUT_MS = 15_000;
@@ -11,10 +11,11 @@ export async function initAccount(
   domain: string,
   accessToken: string,
   vapidKey?: string,
+  application?: AccountRecord["application"],
 ): Promise<void> {
   const requestInit = { signal: AbortSignal.timeout(TIMEOUT_MS) };
   const info = await client.masto.v1.accounts.verifyCredentials(undefined, { requestInit });
   const instanceURL = domain.toLowerCase();
-  await saveAccount({ info, instanceURL, accessToken, vapidKey, createdAt: Date.now() });
+  await saveAccount({ info, instanceURL, accessToken, vapidKey, application, createdAt: Date.now() });
   setCurrentAccountID(info.id, instanceURL);
 }

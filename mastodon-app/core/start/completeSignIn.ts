@@ -32,7 +32,7 @@ export async function completeSignIn(code: string): Promise<Session> {
 
   const client = initClient({ instance: instanceURL, accessToken });
   const instance = initInstance(client, instanceURL);
-  await initAccount(client, instanceURL, accessToken, vapid_key);
+  await initAccount(client, instanceURL, accessToken, vapid_key, { client_id, client_secret });
   if (!getAccountByAccessToken(accessToken)) throw new Error("The account could not be stored");
   await forgetAnswers();
   // Preferences are kept for the current account, which is the new one only now.

@@ -30,6 +30,8 @@ export interface ComposeDraft {
   openTries?: readonly OpenTry[];
   /** When the first of them went out, in milliseconds since the epoch */
   firstTryMs?: number;
+  /** The user's newest post that this client knew of then */
+  postBefore?: string;
   status?: string;
   spoilerText?: string;
   visibility?: string;

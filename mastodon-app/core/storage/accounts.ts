@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import { isRecord } from "../util/isRecord.ts";
+import type { CredentialApplication } from "./credentialApplications.ts";
 import { local, session } from "./keyValueStorage.ts";
 
 /** An account that has been signed in on this device. Its `id` counts only together with its server. */
@@ -10,6 +11,8 @@ export interface AccountRecord {
   /** Absent once the account has logged out. */
   accessToken?: string;
   vapidKey?: string;
+  /** As what the client was known when it got the token; only as that can it end it. */
+  application?: Pick<CredentialApplication, "client_id" | "client_secret">;
   createdAt: number;
   updatedAt?: number;
   lastAccessedAt?: number;
@@ -65,12 +68,12 @@ export function hasAccountInInstance(domain: string): boolean {
 
 /** Keeps an account that has signed in. */
 export function saveAccount(account: AccountRecord): Promise<void> {
-  const { info, instanceURL, accessToken, vapidKey } = account;
+  const { info, instanceURL, accessToken, vapidKey, application } = account;
   return saveAccounts((accounts) =>
     accounts.some((known) => isSameAccount(known, account))
       ? accounts.map((known) =>
           isSameAccount(known, account)
-            ? { ...known, info, instanceURL, accessToken, vapidKey, updatedAt: Date.now() }
+            ? { ...known, info, instanceURL, accessToken, vapidKey, application, updatedAt: Date.now() }
             : known,
         )
       : [...accounts, account],

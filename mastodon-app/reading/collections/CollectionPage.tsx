@@ -3,6 +3,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
+import { hasDate } from "../../core/kit/dates/niceDateTime.ts";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
@@ -242,9 +243,10 @@ function CollectionHead({ loaded, instance }: { loaded: LoadedCollection; instan
 
 function CollectionFoot({ loaded: { collection } }: { loaded: LoadedCollection }) {
   const { items, updatedAt, discoverable, sensitive } = collection;
+  const isDated = hasDate(updatedAt);
   const count = items?.length ?? 0;
   const isDiscoverableKnown = typeof discoverable === "boolean";
-  if (count < 2 && !updatedAt && !isDiscoverableKnown) return null;
+  if (count < 2 && !isDated && !isDiscoverableKnown) return null;
   return (
     <footer class="ui-state insignificant">
       <small>
@@ -254,13 +256,13 @@ function CollectionFoot({ loaded: { collection } }: { loaded: LoadedCollection }
             <br />
           </>
         )}
-        {updatedAt && (
+        {isDated && (
           <RichText
             text="Last updated: <relativeTime/>"
             components={{ relativeTime: <RelativeTime datetime={updatedAt} format="micro" /> }}
           />
         )}
-        {updatedAt && " · "}
+        {isDated && " · "}
         {discoverable === false ? t("Unlisted") : t("Public")}
         {sensitive && (
           <>

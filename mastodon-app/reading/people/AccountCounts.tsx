@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import type { ComponentChildren, VNode } from "preact";
 import { RichText } from "../../core/i18n/RichText.tsx";
-import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
+import { hasDate, niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
@@ -81,7 +81,7 @@ export function AccountCounts({ info, instance, to, familiar }: AccountCountsPro
           components={[posts.exact, posts.exact]}
         />
       </Count>
-      {createdAt && (
+      {hasDate(createdAt) && (
         <span class="insignificant">
           <RichText
             text="Joined <0>{0}</0>"

@@ -4,6 +4,7 @@ import type { ComponentChildren } from "preact";
 import { useEffect, useMemo, useState } from "preact/hooks";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
+import { hasDate } from "../../core/kit/dates/niceDateTime.ts";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
@@ -188,7 +189,7 @@ function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string })
         <span class="meta-container" lang={language ?? undefined} dir="auto">
           <small>
             {!picture && <Icon icon="link" size="s" />} {domain}
-            {publishedAt && (
+            {hasDate(publishedAt) && (
               <>
                 {" · "}
                 <RelativeTime datetime={publishedAt} format="micro" />

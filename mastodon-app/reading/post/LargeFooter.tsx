@@ -1,7 +1,7 @@
 import { supportsFeature } from "../../core/api/features.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
-import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
+import { hasDate, niceDateTime, readDate } from "../../core/kit/dates/niceDateTime.ts";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
@@ -33,27 +33,26 @@ function DateLine({ post }: Pick<LargeFooterProps, "post">) {
   const { showHistory } = usePostMenu();
   const { _deleted, visibility, createdAt, editedAt, url } = post;
   if (_deleted) return <div class="extra-meta">{t("Deleted")}</div>;
-  const date = new Date(createdAt);
-  // Servers can send anything for a date.
-  const isKnown = !Number.isNaN(date.getTime());
+  const date = readDate(createdAt);
   const isRecent = Date.now() - date.getTime() < RECENT_MS;
   return (
     <div class="extra-meta">
-      <Icon icon={VISIBILITY_ICONS[visibility]} size="s" /> <span>{t(VISIBILITY_LABELS[visibility])}</span> •{" "}
-      <a href={safeHref(url)} target="_blank" rel="noopener noreferrer">
-        {isRecent && (
-          <>
-            <RelativeTime datetime={createdAt} /> ‒{" "}
-          </>
-        )}
-        {isKnown ? (
-          <time dateTime={date.toISOString()} title={date.toLocaleString()}>
-            {niceDateTime(createdAt)}
-          </time>
-        ) : (
-          createdAt
-        )}
-      </a>
+      <Icon icon={VISIBILITY_ICONS[visibility]} size="s" /> <span>{t(VISIBILITY_LABELS[visibility])}</span>
+      {hasDate(createdAt) && (
+        <>
+          {" • "}
+          <a href={safeHref(url)} target="_blank" rel="noopener noreferrer">
+            {isRecent && (
+              <>
+                <RelativeTime datetime={createdAt} /> ‒{" "}
+              </>
+            )}
+            <time dateTime={date.toISOString()} title={date.toLocaleString()}>
+              {niceDateTime(createdAt)}
+            </time>
+          </a>
+        </>
+      )}
       {editedAt && (
         <>
           {" • "}

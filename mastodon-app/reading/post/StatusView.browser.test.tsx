@@ -87,6 +87,12 @@ it("a post that was only drawn is liked and, drawn anew, unliked again, and show
   await expect.poll(() => find(".favourite-button").getAttribute("aria-pressed")).toBe("false");
 });
 
+it("says nothing of a date that nobody can read", async () => {
+  show({ status: createPost("1", { createdAt: "0000-99-99" }), size: "l" });
+  await expect.poll(() => document.querySelector(".extra-meta")).not.toBeNull();
+  expect(document.body.textContent).not.toContain("0000");
+});
+
 it("a tap presses no button that appears under the finger", async () => {
   const devTools = cdp() as { send(method: string, parameters?: object): Promise<unknown> };
   const pretendTouch = (enabled: boolean) => devTools.send("Emulation.setTouchEmulationEnabled", { enabled });

@@ -23,7 +23,7 @@ interface Logins {
   applications: Map<string, Application>;
   grants: Map<string, Grant>;
   /** Access tokens, each with the server that gave it and the account's address. */
-  tokens: Map<string, { actor: string; server: string; scopes: string[] }>;
+  tokens: Map<string, { actor: string; server: string; scopes: string[]; clientId?: string }>;
 }
 const loginsOf = new WeakMap<World, Logins>();
 
@@ -126,7 +126,12 @@ function exchange(ask: Ask): Answer | object {
   const challenge = verifier && createHash("sha256").update(verifier).digest("base64url");
   if (challenge !== grant.challenge) return fail("invalid_grant", invalid);
   const token = createSecret();
-  tokens.set(token, { actor: grant.actor, server: server.kind.name, scopes: grant.scopes });
+  tokens.set(token, {
+    actor: grant.actor,
+    server: server.kind.name,
+    scopes: grant.scopes,
+    clientId: application.id,
+  });
   return {
     access_token: token,
     token_type: "Bearer",
@@ -172,7 +177,11 @@ export const oauthRoutes: ApiRoutes = {
   "POST /oauth/token": exchange,
   "POST /oauth/revoke": ({ input, world }) => {
     const { applications, tokens } = getLogins(world);
-    if (applications.get(input.text("client_id") ?? "")?.secret !== input.text("client_secret")) {
+    const application = applications.get(input.text("client_id") ?? "");
+    const owner = tokens.get(input.text("token") ?? "")?.clientId;
+    // No client can end what another one was given.
+    const isOwner = !owner || owner === application?.id;
+    if (!isOwner || application?.secret !== input.text("client_secret")) {
       return new Answer(403, {
         error: "unauthorized_client",
         error_description: "You are not authorized to revoke this token",

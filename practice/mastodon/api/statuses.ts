@@ -12,7 +12,7 @@ import { schedulePost } from "./scheduled.ts";
 /** What a request with a key has made */
 type Made = { post: Post } | { scheduled: unknown };
 
-const sentOf = new WeakMap<World, Map<string, Made>>();
+const sentOf = new WeakMap<World, Map<string, Made & { atMs: number }>>();
 
 const show = (ask: Ask, post: Post) => showStatus(ask, post);
 
@@ -100,23 +100,27 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
   };
 }
 
-/** A key that comes twice gives the post of the first time. Servers look for it among those that are out only. */
+const KEY_LIFE_MS = 3_600_000;
+
+/**
+ * A key that comes twice within an hour gives the post of the first time. Servers look for it among those that are out only.
+ */
 function once(ask: Ask, make: () => Made): Made {
   const key = ask.call.headers["idempotency-key"];
   const { knownKeys } = ask.server.kind;
   if (!key || !ask.viewer || knownKeys === "makes another post") return make();
-  const sent = sentOf.get(ask.world) ?? new Map<string, Made>();
+  const sent = sentOf.get(ask.world) ?? new Map();
   sentOf.set(ask.world, sent);
   const name = `${ask.viewer} ${key}`;
   const earlier = sent.get(name);
-  if (earlier) {
+  if (earlier && Date.now() - earlier.atMs < KEY_LIFE_MS) {
     if (knownKeys === "breaks the server")
       throw new ApiError(500, "NoMethodError: undefined method 'id' for nil");
     if ("scheduled" in earlier || earlier.post.isDeleted) throw notFound();
     return earlier;
   }
   const made = make();
-  sent.set(name, made);
+  sent.set(name, { ...made, atMs: Date.now() });
   return made;
 }
 

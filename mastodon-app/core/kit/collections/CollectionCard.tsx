@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { safeHref } from "../../content/safeHref.ts";
 import { RichText } from "../../i18n/RichText.tsx";
 import { t } from "../../i18n/t.ts";
+import { hasDate } from "../dates/niceDateTime.ts";
 import { RelativeTime } from "../dates/RelativeTime.tsx";
 import { Icon } from "../icons/Icon.tsx";
 import { Avatar } from "../people/Avatar.tsx";
@@ -52,6 +53,7 @@ export function CollectionCard({
   showMeta,
 }: CollectionCardProps) {
   const { id, name, description, url, language, updatedAt, discoverable, sensitive, accountId } = collection;
+  const isDated = hasDate(updatedAt);
   const items = collection.items ?? [];
   const count = collection.itemsCount ?? collection.itemCount ?? items.length;
   const shown = chooseShown(items, Date.now()).map((item) => item.accountId ?? "");
@@ -119,15 +121,15 @@ export function CollectionCard({
             />
           </span>
         )}
-        {showMeta && (updatedAt || discoverable === false) && (
+        {showMeta && (isDated || discoverable === false) && (
           <span class="meta">
-            {updatedAt && (
+            {isDated && (
               <RichText
                 text="Last updated: <relativeTime/>"
                 components={{ relativeTime: <RelativeTime datetime={updatedAt} format="micro" /> }}
               />
             )}
-            {updatedAt && discoverable === false && " · "}
+            {isDated && discoverable === false && " · "}
             {discoverable === false && t("Unlisted")}
           </span>
         )}

@@ -1,5 +1,5 @@
 import { useEffect, useReducer, useRef } from "preact/hooks";
-import { readDate } from "./niceDateTime.ts";
+import { hasDate, readDate } from "./niceDateTime.ts";
 import { getMicroText, getRelativeText } from "./relativeText.ts";
 
 export interface RelativeTimeProps {
@@ -43,11 +43,10 @@ export function RelativeTime({ datetime, format }: RelativeTimeProps) {
 
   // The platform takes its time over the first date that it writes, and nobody points at this one yet.
   useEffect(() => {
-    if (ref.current) ref.current.title = Number.isNaN(timeMs) ? "" : date.toLocaleString();
+    if (ref.current) ref.current.title = date.toLocaleString();
   }, [timeMs]);
 
-  if (!datetime) return null;
-  if (Number.isNaN(timeMs)) return <time>{typeof datetime === "string" ? datetime : ""}</time>;
+  if (!hasDate(datetime)) return null;
   const text = format === "micro" ? getMicroText(date, Date.now()) : getRelativeText(date, Date.now());
   return (
     <time ref={ref} dateTime={date.toISOString()}>

@@ -11,8 +11,14 @@ export interface NiceDateTimeOptions {
 /** A date from a server. A day without a time is that day wherever it is read, not its midnight in London. */
 export function readDate(date: Date | string | number): Date {
   const [, year, month, day] = (typeof date === "string" && /^(\d{4})-(\d{2})-(\d{2})$/.exec(date)) || [];
-  return year ? new Date(Number(year), Number(month) - 1, Number(day)) : new Date(date);
+  const read = new Date(date);
+  const isDay = year && !Number.isNaN(read.getTime());
+  return isDay ? new Date(Number(year), Number(month) - 1, Number(day)) : read;
 }
+
+/** Servers can send anything for a date; what can't be read isn't spoken of. */
+export const hasDate = (date: Date | string | number | null | undefined): boolean =>
+  Boolean(date) && !Number.isNaN(readDate(date ?? Number.NaN).getTime());
 
 /** A date as people write it, with the year only when it is another one. Empty for what is no date. */
 export function niceDateTime(

@@ -9,7 +9,7 @@ import { states } from "../../state/states.ts";
 import { useEntry } from "../../state/useEntry.ts";
 import { getCurrentAccountID } from "../../storage/accounts.ts";
 import { getDomain } from "../../util/domain.ts";
-import { niceDateTime } from "../dates/niceDateTime.ts";
+import { hasDate, niceDateTime } from "../dates/niceDateTime.ts";
 import { Icon } from "../icons/Icon.tsx";
 import { shortenNumber } from "../numbers.ts";
 import type { BlockAccount } from "./AccountBlock.tsx";
@@ -135,7 +135,7 @@ export function AccountFacts({
           />
         </span>
       )}
-      {!hasFact && createdAt && (
+      {!hasFact && hasDate(createdAt) && (
         <span>
           <RichText
             text="Joined <0>{0}</0>"

@@ -102,5 +102,5 @@ it("a time counts on, and anew when its row shows another post", () => {
   });
   expect(find("time").textContent).toBe("30s");
   draw(<RelativeTime datetime="a while ago" />);
-  expect([find("time").textContent, find("time").title]).toEqual(["a while ago", ""]);
+  expect(document.querySelector("time")).toBeNull();
 });
