@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../core/api/clients.ts";
 import { describeError } from "../core/api/describeError.ts";
 import { t } from "../core/i18n/t.ts";
-import { showToastNotice } from "../core/kit/toasts/showToastNotice.ts";
+import { offerDrafts } from "../core/shell/offerDrafts.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { states } from "../core/state/states.ts";
 import { store } from "../core/storage/store.ts";
@@ -35,16 +35,6 @@ async function loadSource(form: ComposeForm): Promise<void> {
     alert(describeError(error));
     form.fillIn(editStatus);
   }
-}
-
-function offerDrafts(): void {
-  showToastNotice({
-    text: t("Unsent drafts"),
-    onClick(toast) {
-      toast.hideToast();
-      states.showDrafts = true;
-    },
-  });
 }
 
 /** The form of one composer and its copy in the database, from its first drawing to its end. */

@@ -7,7 +7,7 @@ import { clientApi } from "../api/clients.ts";
 import { lacksScheduling } from "../api/scheduling.ts";
 import { statusPeek } from "../content/statusPeek.ts";
 import { t } from "../i18n/t.ts";
-import { niceDateTime } from "../kit/dates/niceDateTime.ts";
+import { hasDate, niceDateTime } from "../kit/dates/niceDateTime.ts";
 import { RelativeTime } from "../kit/dates/RelativeTime.tsx";
 import { pulse } from "../kit/haptics.ts";
 import { Icon } from "../kit/icons/Icon.tsx";
@@ -56,9 +56,11 @@ function RecentPost({ post }: { post: mastodon.v1.Status }) {
             <RelativeTime datetime={date} format="micro" /> ‒{" "}
           </>
         )}
-        <time dateTime={date.toISOString()} title={date.toLocaleString()}>
-          {niceDateTime(date)}
-        </time>
+        {hasDate(date) && (
+          <time dateTime={date.toISOString()} title={date.toLocaleString()}>
+            {niceDateTime(date)}
+          </time>
+        )}
       </small>
     </MenuItem>
   );

@@ -13,6 +13,7 @@ import { ComposeButton } from "./ComposeButton.tsx";
 import { provideComposer } from "./LazyCompose.tsx";
 import { Modals } from "./Modals.tsx";
 import { GKeyShortcuts } from "./navigation/GKeyShortcuts.tsx";
+import { showUnsentDrafts } from "./offerDrafts.ts";
 import { showCompose } from "./openComposer.ts";
 import { SearchForm } from "./search/SearchForm.tsx";
 import { Shortcuts } from "./shortcuts/Shortcuts.tsx";
@@ -115,6 +116,21 @@ it("a minimised post lets the keys work, is never replaced, and comes back with 
   await expect.element(page.getByLabelText("Text")).toHaveValue("half a thought");
 });
 
+it("drafts of another day don't cover what somebody has begun to write", async () => {
+  await userEvent.keyboard("c");
+  await page.getByLabelText("Text").fill("half");
+  showUnsentDrafts();
+  await expect.element(page.getByText("Unsent drafts")).toBeVisible();
+  expect(states.showDrafts).toBe(false);
+});
+
+it("a post with an unreadable date can be continued", async () => {
+  stubServer(() => [{ id: "1", created_at: "soon", content: "<p>Low tide</p>", media_attachments: [] }]);
+  find("#compose-button").dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+  await page.getByRole("menuitem", { name: "Add to thread" }).click();
+  await expect.element(page.getByRole("menuitem", { name: "Low tide" })).toBeVisible();
+});
+
 it("a composer that can't be drawn can be closed", async () => {
   vi.spyOn(console, "error").mockReturnValue(undefined);
   isComposerBroken = true;
@@ -163,6 +179,14 @@ describe("shortcuts", () => {
     }
     await userEvent.keyboard("{Enter}");
     await expect.poll(() => types().join(" ")).toBe("bookmarks favourites trending");
+  });
+
+  it("that the server keeps aren't replaced with none", async () => {
+    states.settings.shortcutSettingsCloudImportExport = true;
+    await change({ showShortcutsSettings: true });
+    await page.getByRole("button", { name: "Import/export" }).click();
+    await expect.element(page.getByRole("button", { name: "Sync to server" })).toBeDisabled();
+    states.settings.shortcutSettingsCloudImportExport = false;
   });
 
   it("keep their list while nobody knows its name", async () => {

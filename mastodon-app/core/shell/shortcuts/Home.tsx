@@ -10,10 +10,13 @@ import { isColumnMode } from "./viewMode.ts";
 
 const Columns = lazyScreen(async () => (await import("./Columns.tsx")).Columns);
 
-async function findUnsentDrafts(): Promise<string[]> {
+async function findUnsentDrafts(): Promise<void> {
   await afterFirstPosts();
-  const { getUnsentDraftKeys } = await import("../../state/unsentDrafts.ts");
-  return getUnsentDraftKeys();
+  const [{ getUnsentDraftKeys }, { showUnsentDrafts }] = await Promise.all([
+    import("../../state/unsentDrafts.ts"),
+    import("../offerDrafts.ts"),
+  ]);
+  if ((await getUnsentDraftKeys()).length > 0) showUnsentDrafts();
 }
 
 /** The page under all others: the home timeline, or a desk of columns. */
@@ -22,12 +25,7 @@ export const Home = memo(function Home() {
 
   useEffect(() => {
     // By then a page that was just reloaded has let go of its drafts, too.
-    findUnsentDrafts().then(
-      (keys) => {
-        if (keys.length > 0) states.showDrafts = true;
-      },
-      (error: unknown) => console.warn("[drafts]", error),
-    );
+    findUnsentDrafts().catch((error: unknown) => console.warn("[drafts]", error));
   }, []);
 
   const isDesk = isColumnMode(settings) && shortcuts.some(Boolean);

@@ -279,7 +279,7 @@ function ExportPart({ shortcuts, state, setState }: ExportPartProps) {
           <button
             type="button"
             class="btn small"
-            disabled={state === "cloud-uploading"}
+            disabled={!code || state === "cloud-uploading"}
             title={t("Sync to server")}
             onClick={upload}
           >
