@@ -181,8 +181,11 @@ test("a new account has its first lists at once, whatever the relays say", async
   });
 });
 
-test("the lists go along to a relay that the account writes to from now on", async () => {
-  const [left, taken] = [getTestRelay("lists-left"), getTestRelay("lists-taken")];
+test.each([
+  ["a relay that the account writes to from now on", "moved", false],
+  ["the relay that remains", "remains", true],
+])("the lists go along to %s", async (_case, name, wasListed) => {
+  const [left, taken] = [getTestRelay(`lists-left-${name}`), getTestRelay(`lists-${name}`)];
   const { sign, nsec, pubkey } = createOwner();
   const emojis = sign(30030, NOW - 90, { tags: [["d", "cats"]] });
   const lists = [
@@ -193,6 +196,8 @@ test("the lists go along to a relay that the account writes to from now on", asy
   ];
   const { actions, database } = await startTestAccounts({ relays: [left] });
   for (const list of lists) await database.putReplaceableEvent(list);
+  const earlier = [left, ...(wasListed ? [taken] : [])].map(({ url }) => ["r", url]);
+  await database.putReplaceableEvent(sign(10002, NOW - 50, { tags: earlier }));
   await actions.nsecLogin(nsec);
   await actions.updateRelayListEvent(sign(10002, NOW, { tags: [["r", taken.url]] }));
   await eventually(async () => {

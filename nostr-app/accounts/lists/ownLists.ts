@@ -273,9 +273,12 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
       const before = await database.getReplaceableEvent(event.pubkey, RelayListKind);
       const newest = await client.updateRelayListCache(event);
       showRelayList(event.pubkey, newest);
-      const [known, wanted] = [before, newest].map((list) => listWriteRelays(parseRelayList(list)));
-      const added = wanted?.filter((url) => !known?.includes(url)) ?? [];
-      if (added.length > 0) fireAndForget(() => takeListsAlong(event.pubkey, added));
+      const known = listWriteRelays(parseRelayList(before));
+      const wanted = listWriteRelays(parseRelayList(newest));
+      // One that is left may have been the only one with a list.
+      const isOneLeft = known.some((url) => !wanted.includes(url));
+      const urls = isOneLeft ? wanted : wanted.filter((url) => !known.includes(url));
+      if (urls.length > 0) fireAndForget(() => takeListsAlong(event.pubkey, urls));
     }),
     updateProfileEvent: inAllTabs(async (event) => {
       const newest = await database.putReplaceableEvent(event);

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EmojiPackNote } from "../../notes/kinds/EmojiPackNote.tsx";
@@ -7,6 +7,7 @@ import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
+import type { DraftEvent } from "../../services/events/draftEvent.ts";
 import { clientService, emojiService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { EmojiPackList } from "./EmojiPackList.tsx";
@@ -50,16 +51,16 @@ test("a set that was edited shows so at once, wherever it stands", async () => {
   await expect.element(page.getByText("Storms")).toBeVisible();
 });
 
-test("a set that is being made outlives its page, and can be begun anew", async () => {
-  sessionStorage.clear();
-  const { wrapper: Providers } = createTestProviders();
+function createEditor() {
+  const { wrapper: Providers, page: account } = createTestProviders();
+  const pop = vi.fn();
   const draw = () =>
     render(
       <ScreenSizeProvider>
         <UserPreferencesProvider>
           <Providers>
             <EmojiPackProvider>
-              <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+              <SecondaryPageContext value={{ push: () => {}, pop }}>
                 <NewEmojiSetPage ref={null} index={0} />
               </SecondaryPageContext>
             </EmojiPackProvider>
@@ -67,6 +68,33 @@ test("a set that is being made outlives its page, and can be begun anew", async 
         </UserPreferencesProvider>
       </ScreenSizeProvider>,
     );
+  return { draw, account, pop };
+}
+
+test("a new set that could not be listed stays to be saved once more, as the same one", async () => {
+  sessionStorage.clear();
+  const juno = createPerson();
+  const publish = vi.fn(async (draft: DraftEvent) => juno.sign(draft));
+  const changeOwnEvent = vi.spyOn(clientService, "changeOwnEvent").mockRejectedValue(new Error("Silence"));
+  const { draw, account, pop } = createEditor();
+  await draw();
+  account.logIn({ pubkey: juno.pubkey, publish, checkLogin: async (action) => action?.() });
+  await page.getByLabelText("Title").fill("Weather");
+  await page.getByLabelText("shortcode").fill("sun");
+  await page.getByLabelText("Image URL").fill("https://m.example/sun.png");
+  for (const count of [1, 2]) {
+    await page.getByRole("button", { name: "Save" }).click();
+    await expect.poll(() => changeOwnEvent.mock.calls.length).toBe(count);
+  }
+  await expect.element(page.getByRole("button", { name: "Save" })).toBeEnabled();
+  expect(pop).not.toHaveBeenCalled();
+  const names = publish.mock.calls.map(([{ tags }]) => tags.find(([name]) => name === "d")?.[1]);
+  expect(new Set(names).size).toBe(1);
+});
+
+test("a set that is being made outlives its page, and can be begun anew", async () => {
+  sessionStorage.clear();
+  const { draw } = createEditor();
   const title = page.getByLabelText("Title");
   const names = page.getByLabelText("shortcode");
   const first = await draw();

@@ -73,14 +73,15 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
     }
     return isDone;
   }
-  async function addEmojiPack(set: NostrEvent): Promise<void> {
-    if (set.kind !== Emojisets) return;
-    await changeList("Failed to add emoji pack", (tags) => addSet(tags, set));
+  async function addToList(set: NostrEvent): Promise<boolean> {
+    return set.kind === Emojisets && changeList("Failed to add emoji pack", (tags) => addSet(tags, set));
   }
   const refreshCustomEmojis = () => emojiService.init(getNostr().userEmojiListEvent);
 
   return {
-    addEmojiPack,
+    async addEmojiPack(set) {
+      await addToList(set);
+    },
     async removeEmojiPack(set) {
       await changeList("Failed to remove emoji pack", (tags) => removeSet(tags, set));
     },
@@ -101,8 +102,8 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
       if (!nostr.pubkey) return undefined;
       try {
         const set = await publishSet(nostr, createEmojiSetDraftEvent(emojis, title, d));
-        await addEmojiPack(set);
-        return set;
+        // Without the list its maker would never see it again. The next try gives the same set.
+        return (await addToList(set)) ? set : undefined;
       } catch (error) {
         showFailure(lookupMessage("Failed to create emoji set"), error);
         return undefined;
@@ -126,7 +127,7 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
           },
         });
         if (!set) return undefined;
-        await (isListed(getNostr(), set) ? refreshCustomEmojis() : addEmojiPack(set));
+        await (isListed(getNostr(), set) ? refreshCustomEmojis() : addToList(set));
         return set;
       } catch (error) {
         showFailure(lookupMessage("Failed to edit emoji set"), error);

@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+import { expectAccount, getSamples } from "./accountSamples.ts";
+
+const { urls } = getClient<NostrNetwork>();
+const { down = "", ordinary = "", second = "" } = urls.relays;
+
+test("somebody new is asked nothing although a relay is dead: there is nothing to lose yet", async () => {
+  const page = await openClient({ path: "/kit" });
+  const questions: string[] = [];
+  page.on("dialog", (dialog) => {
+    questions.push(dialog.message());
+    void dialog.accept();
+  });
+  const relays = JSON.stringify([down, ordinary, second]);
+  await page.evaluate((urls) => localStorage.setItem("defaultRelayUrls", urls), relays);
+  await page.reload();
+  await getSamples(page).getByRole("button", { name: "Login" }).click();
+  await page.getByRole("button", { name: "Create New Account" }).click();
+  await page.getByLabel("I have safely backed up my private key").click();
+  await page.getByRole("button", { name: "Continue" }).click();
+  await page.getByRole("button", { name: "Complete Signup" }).click();
+  await expectAccount(page, "nsec");
+  await page.goto(`/notes/${urls.events.greenWindow}`);
+  await page.locator(".note-author-name").first().hover();
+  const card = page.locator(".profile-card");
+  await card.getByRole("button", { name: "Follow", exact: true }).click();
+  await card.getByRole("button", { name: "Following" }).waitFor();
+  await page.mouse.move(0, 0);
+  await page.getByRole("button", { name: "Bookmark", exact: true }).first().click();
+  await page.getByRole("button", { name: "Remove bookmark" }).first().waitFor();
+
+  await page.getByRole("button", { name: "Messages", exact: true }).click();
+  await page.locator(".dm-relays-suggestions button").last().click();
+  await page.getByRole("button", { name: "Save and Continue" }).click();
+  await page.getByText("Encryption key published").waitFor();
+  expect(questions).toEqual([]);
+});
