@@ -49,6 +49,7 @@ export const client: ClientDescription<NostrNetwork> = {
         "dayjs",
         "@nostrability/schemata",
         "ajv",
+        "embla-carousel-wheel-gestures",
         "ajv-formats",
       ],
     },

@@ -15,7 +15,7 @@ import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { NewNotesButton } from "../list/NewNotesButton.tsx";
 import { type FeedListHandle, useFeedHandle } from "../list/useFeedHandle.ts";
 import { useFeedTimeline } from "../list/useFeedTimeline.ts";
-import { fillWindow } from "./fillWindow.ts";
+import { type FillState, fillWindow } from "./fillWindow.ts";
 import { UserAggregationItem } from "./UserAggregationItem.tsx";
 import { UserAggregationItemSkeleton } from "./UserAggregationItemSkeleton.tsx";
 import { useAggregatedEvents, useFiltered } from "./useAggregatedEvents.ts";
@@ -75,10 +75,10 @@ function People({ feedId, scrollToTop, reload, ...props }: PeopleProps) {
   const [since, setSince] = useState(() => nowInSeconds() - DAY);
   const [newPubkeys, setNewPubkeys] = useState<ReadonlySet<string>>(new Set());
   const othersAnchor = useRef<HTMLDivElement>(null);
-  const { timeline, state, isLoading } = useWindow(props, since);
+  const { timeline, state, isLoading, hasFailed } = useWindow(props, since);
 
   const filterEvents = useAggregatedEvents({ since, filterMutedNotes, trustScoreThreshold });
-  const { events, storedEvents, newEvents, reachedEnd } = state;
+  const { events, storedEvents, newEvents, areAllHeard, reachedEnd } = state;
   const allEvents = useMemo(() => mergeTwoTimelines(events, storedEvents), [events, storedEvents]);
   const { value: shownEvents, isWorking } = useFiltered(filterEvents, allEvents);
   const { value: shownNewEvents } = useFiltered(filterEvents, newEvents);
@@ -146,11 +146,14 @@ function People({ feedId, scrollToTop, reload, ...props }: PeopleProps) {
         <UserAggregationItemSkeleton />
       ) : (
         <div className="feed-end">
-          {aggregations.length > 0 ? (
+          {hasFailed ? (
+            <p role="alert">{t("Try again later or check your connection")}</p>
+          ) : aggregations.length > 0 ? (
             <p>{t("no more notes")}</p>
           ) : (
             <>
               <h2>{t("No notes found")}</h2>
+              {!areAllHeard && <p>{t("Try again later or check your connection")}</p>}
               <Button onClick={reload}>{t("Reload")}</Button>
             </>
           )}
@@ -181,17 +184,22 @@ function useWindow(
     },
     { chooseDirect: () => [], showRelayCloseReason },
   );
-  const [isFilling, setIsFilling] = useState(false);
+  const [filling, setFilling] = useState<FillState>("idle");
   const { loading, timelineKey, gapCount } = state;
   const isEmpty = state.events.length === 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may leave something to load
   useEffect(() => {
     if (areAlgoRelays) return;
     const ended = new AbortController();
-    void fillWindow(timeline, since, ended.signal, setIsFilling);
+    void fillWindow(timeline, since, ended.signal, setFilling);
     return () => ended.abort();
   }, [timeline, since, areAlgoRelays, loading, timelineKey, gapCount, isEmpty]);
-  return { timeline, state, isLoading: loading || isFilling };
+  return {
+    timeline,
+    state,
+    isLoading: loading || filling === "loading",
+    hasFailed: filling === "failed",
+  };
 }
 
 const LINGER_MS = 1000;

@@ -30,13 +30,13 @@ test("pages are loaded until the window is covered; one that fails is asked for 
     set({ events: [...get().events, createFakeEvent({ created_at: oldest - 20 })] });
     return true;
   });
-  const showLoading = vi.fn();
-  const filling = fillWindow({ get, loadMore }, 50, new AbortController().signal, showLoading);
+  const showState = vi.fn();
+  const filling = fillWindow({ get, loadMore }, 50, new AbortController().signal, showState);
   await vi.advanceTimersByTimeAsync(29_999);
   expect(loadMore).toHaveBeenCalledTimes(2);
-  expect(showLoading).toHaveBeenLastCalledWith(false);
+  expect(showState).toHaveBeenLastCalledWith("failed");
   await vi.advanceTimersByTimeAsync(1);
   await filling;
   expect(get().events.map(({ created_at }) => created_at)).toEqual([100, 80, 60, 40]);
-  expect(showLoading).toHaveBeenLastCalledWith(false);
+  expect(showState).toHaveBeenLastCalledWith("idle");
 });

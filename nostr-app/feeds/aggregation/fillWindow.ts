@@ -11,23 +11,26 @@ function isMissingNotes({ get }: Pick<FeedTimeline, "get">, since: number): bool
   );
 }
 
+/** What failed is tried again after a while. */
+export type FillState = "idle" | "loading" | "failed";
+
 /** Loads page after page until the list reaches back to `since`, in seconds. */
 export async function fillWindow(
   timeline: Pick<FeedTimeline, "get" | "loadMore">,
   since: number,
   signal: AbortSignal,
-  showLoading: (isLoading: boolean) => void,
+  showState: (state: FillState) => void,
 ): Promise<void> {
   while (!signal.aborted && isMissingNotes(timeline, since)) {
-    showLoading(true);
+    showState("loading");
     try {
       await timeline.loadMore();
     } catch (error) {
       if (signal.aborted) return;
       console.error("[feed] could not load earlier notes:", error);
-      showLoading(false);
+      showState("failed");
       await untilOnline(RETRY_AFTER_MS, signal);
     }
   }
-  if (!signal.aborted) showLoading(false);
+  if (!signal.aborted) showState("idle");
 }

@@ -1,8 +1,11 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { toast } from "../../providers/toast.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { clientService } from "../../services/singletons.ts";
 import { PollNote } from "./PollNote.tsx";
 
 test("all options of an ordinary poll come at once, so that nothing below them moves", () => {
@@ -22,4 +25,21 @@ test("all options of an ordinary poll come at once, so that nothing below them m
     ),
   );
   expect(box.querySelectorAll(".poll-option")).toHaveLength(12);
+});
+
+test("silent relays are not taken for a poll without votes, and whoever asks again hears of them", async () => {
+  vi.spyOn(clientService, "fetchEvents").mockResolvedValue([]);
+  const failure = vi.spyOn(toast, "error").mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const tags = [
+    ["option", "a", "Soup"],
+    ["endsAt", "10"],
+    ["relay", "wss://relay.example/"],
+  ];
+  const { wrapper } = createTestProviders();
+  const poll = createFakeEvent({ id: "5".repeat(64), kind: 1068, tags });
+  const screen = await render(<PollNote event={poll} />, { wrapper });
+  await screen.getByRole("button", { name: "Load results" }).click();
+  await expect.poll(() => failure.mock.calls).toEqual([["No relay answered"]]);
+  expect(screen.getByText("0 votes").elements()).toEqual([]);
 });

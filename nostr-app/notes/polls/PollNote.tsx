@@ -4,6 +4,7 @@ import { type CSSProperties, useMemo, useRef } from "react";
 import { getLanguage } from "../../i18n/catalogues.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
+import { toast } from "../../providers/toast.ts";
 import { PollType } from "../../services/constants/policies.ts";
 import { type PollMetadata, parsePoll } from "../../services/events/polls.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -58,6 +59,9 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
   const tally = showsResults ? results : undefined;
   const mostVoters = tally ? countMostVoters(tally) : 0;
 
+  async function handleLoad() {
+    if (!(await load())) toast.error(t("No relay answered"));
+  }
   async function handleVote() {
     if (await vote(chosen)) clear();
   }
@@ -82,12 +86,12 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
       ))}
       {!isShort && restMark}
       <div className="poll-foot">
-        <span>{t("{{number}} votes", { number: results?.totalVotes ?? 0 })}</span>
+        {results && <span>{t("{{number}} votes", { number: results.totalVotes })}</span>}
         {isLoading ? (
           <span>{t("Loading...")}</span>
         ) : (
           showsResults && (
-            <button type="button" className="poll-load" onClick={load}>
+            <button type="button" className="poll-load" onClick={handleLoad}>
               {t(results ? "Refresh results" : "Load results")}
             </button>
           )

@@ -57,6 +57,27 @@ test("without an answer nothing is known, and the old votes come once relays are
   expect(count()).toEqual([1, 1, 0]);
 });
 
+test("the older votes of a relay that was silent come with the next look, also when the poll is over", async () => {
+  const ballots = new Map([
+    ["wss://one.example/", vote("ada", 20, "x")],
+    ["wss://two.example/", vote("ben", 10, "y")],
+  ]);
+  const urls = [...ballots.keys()];
+  const answering = new Set(urls.slice(0, 1));
+  const service = createPollResultsService({
+    async fetchEvents(_urls, filter, { onanswer } = {}) {
+      const { since = 0 } = [filter].flat()[0] ?? {};
+      for (const url of answering) onanswer?.(url);
+      const found = [...answering].flatMap((url) => ballots.get(url) ?? []);
+      return found.filter(({ created_at }) => created_at >= since);
+    },
+  });
+  const countVotes = async () => (await service.fetchResults(POLL, urls, ["x", "y"], false, 30))?.totalVotes;
+  expect(await countVotes()).toBe(1);
+  for (const url of urls) answering.add(url);
+  expect(await countVotes()).toBe(2);
+});
+
 test("later only newer ballots are asked for, by their own dates and not by the clock of one who is ahead", async () => {
   const ahead = vote("eve", nowSeconds() + 90_000, "x");
   const { relay, load, count } = startPoll([vote("ada", 10, "x"), ahead]);

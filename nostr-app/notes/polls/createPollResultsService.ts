@@ -16,9 +16,9 @@ export interface PollResults {
   results: Record<string, Set<string>>;
   /** Whose ballot has been counted; later ones of theirs don't count. */
   voters: Set<string>;
-  /** Seconds; 0 before relays have answered. */
+  /** Seconds; 0 before all relays have answered. */
   updatedAt: number;
-  /** The date of the newest ballot that relays have sent. */
+  /** The date of the newest ballot when all relays had last answered. */
   newestAt?: number | undefined;
 }
 
@@ -71,7 +71,7 @@ export function createPollResultsService(client: Pick<ClientService, "fetchEvent
     const known = pollResultsMap.get(pollId);
     if (known && endsAt !== undefined && known.updatedAt >= endsAt) return known;
 
-    let hasAnswer = false;
+    const answered = new Set<string>();
     const events = await client.fetchEvents(
       relayUrls,
       {
@@ -82,12 +82,10 @@ export function createPollResultsService(client: Pick<ClientService, "fetchEvent
         ...(known?.newestAt !== undefined && { since: known.newestAt }),
       },
       {
-        onanswer: () => {
-          hasAnswer = true;
-        },
+        onanswer: (url) => answered.add(url),
       },
     );
-    if (!hasAnswer) return undefined;
+    if (answered.size === 0) return undefined;
 
     const now = getNowSeconds();
     // Own votes may have been counted while relays were asked.
@@ -96,11 +94,14 @@ export function createPollResultsService(client: Pick<ClientService, "fetchEvent
       const ballot = parsePollResponse(event, optionIds, isMultipleChoice);
       if (ballot) count(results, ballot);
     }
-    const stored = store(pollId, {
-      ...results,
-      updatedAt: now,
-      newestAt: findNewestDate(events, now) ?? results.newestAt,
-    });
+    // A relay that stayed silent may have older ballots, so the same is asked again.
+    const isWhole = relayUrls.every((url) => answered.has(url));
+    const stored = store(
+      pollId,
+      isWhole
+        ? { ...results, updatedAt: now, newestAt: findNewestDate(events, now) ?? results.newestAt }
+        : results,
+    );
     if (events.length > 0) notify(pollId);
     return stored;
   }

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import type { FetchEventsOptions } from "../../services/client/lookups/eventLookups.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
+import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { createStuffStatsService } from "./createStuffStatsService.ts";
 
 const URL = "wss://relay.example/";
@@ -20,6 +21,7 @@ function startStats(events: NostrEvent[] = []) {
     events,
     questions: [] as Filter[][],
     lightningAddress: "",
+    silentUrl: "",
   };
   const service = createStuffStatsService({
     client: {
@@ -29,7 +31,7 @@ function startStats(events: NostrEvent[] = []) {
         if (relay.isSilent(filters)) return [];
         const found = relay.events.filter((event) => matchFilters(filters, event));
         for (const event of found) onevent?.(event);
-        onanswer?.(URL);
+        for (const url of urls) if (url !== relay.silentUrl) onanswer?.(url);
         return found;
       },
       fetchProfile: async (id) => ({ ...createBareProfile(id), lightningAddress: relay.lightningAddress }),
@@ -112,6 +114,17 @@ test("silent relays leave nothing behind; later only news is asked for, by dates
   expect((await service.fetchStuffStats(note)).likes).toHaveLength(2);
   relay.events.push(react([["e", note.id]], { created_at: 11 }));
   expect((await service.fetchStuffStats(note)).likes).toHaveLength(3);
+  expect(relay.questions.map(([filter]) => filter?.since)).toEqual([undefined, undefined, 10]);
+});
+
+test("while one relay is silent all is asked for again: it may have what is older", async () => {
+  const note = createFakeEvent({ pubkey: ADA });
+  const { relay, service } = startStats([react([["e", note.id]])]);
+  relay.silentUrl = getDefaultRelayUrls().find((url) => url !== URL) ?? "";
+  for (const silentUrl of [relay.silentUrl, "", ""]) {
+    relay.silentUrl = silentUrl;
+    await service.fetchStuffStats(note);
+  }
   expect(relay.questions.map(([filter]) => filter?.since)).toEqual([undefined, undefined, 10]);
 });
 

@@ -27,6 +27,12 @@ export interface StuffStatsDeps {
   validateZapReceipt: EventServices["validateZapReceipt"];
 }
 
+interface Answer {
+  events: NostrEvent[];
+  /** A relay that stayed silent may have more, of any date. */
+  isWhole: boolean;
+}
+
 const getNowSeconds = () => Math.floor(Date.now() / 1000);
 
 /** Who liked, reposted and zapped what, as far as this page has heard. */
@@ -107,19 +113,19 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
   async function askApart(
     urls: string[],
     filters: Filter[],
-    ask: (urls: string[], filters: Filter[]) => Promise<NostrEvent[] | undefined>,
-  ): Promise<NostrEvent[] | undefined> {
+    ask: (urls: string[], filters: Filter[]) => Promise<Answer | undefined>,
+  ): Promise<Answer | undefined> {
     const isOwnPart = ({ authors, "#P": senders }: Filter) => Boolean(authors ?? senders);
     const ownPart = filters.filter(isOwnPart);
     const chosen = urls.filter(client.isChosenRelay);
-    const [events, ownEvents = []] = await Promise.all([
+    const [answer, own = { events: [], isWhole: ownPart.length === 0 }] = await Promise.all([
       ask(
         urls,
         filters.filter((filter) => !isOwnPart(filter)),
       ),
-      ownPart.length > 0 ? ask(chosen.length > 0 ? chosen : getDefaultRelayUrls(), ownPart) : [],
+      ownPart.length > 0 ? ask(chosen.length > 0 ? chosen : getDefaultRelayUrls(), ownPart) : undefined,
     ]);
-    return events && [...events, ...ownEvents];
+    return answer && { events: [...answer.events, ...own.events], isWhole: answer.isWhole && own.isWhole };
   }
 
   /** Asks for all, or for what is new since the same was asked last. `ask` gives nothing when no relay has answered. */
@@ -127,18 +133,18 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     stuffKey: string,
     question: string,
     filters: Filter[],
-    ask: (filters: Filter[]) => Promise<NostrEvent[] | undefined>,
+    ask: (filters: Filter[]) => Promise<Answer | undefined>,
   ): Promise<boolean> {
     const since = records.get(stuffKey)?.newestDates?.get(question);
-    const events = await ask(since === undefined ? filters : filters.map((filter) => ({ ...filter, since })));
-    if (!events) return false;
+    const answer = await ask(since === undefined ? filters : filters.map((filter) => ({ ...filter, since })));
+    if (!answer) return false;
     const now = getNowSeconds();
     // The device's clock may be wrong, and so may that of any author.
-    const dates = events.map(({ created_at }) => created_at).filter((date) => date <= now);
+    const dates = answer.events.map(({ created_at }) => created_at).filter((date) => date <= now);
     const newest = Math.max(since ?? -1, ...dates);
     const stats = records.get(stuffKey);
     const newestDates = new Map(stats?.newestDates);
-    if (newest >= 0) newestDates.set(question, newest);
+    if (newest >= 0 && answer.isWhole) newestDates.set(question, newest);
     records.set(stuffKey, { ...stats, newestDates, updatedAt: now });
     return true;
   }
@@ -150,12 +156,11 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
       const { read, takesZaps } = await findAuthor(event);
       const filters = createStatsFilters(stuff, { pubkey: pubkey ?? undefined, takesZaps });
       const ask = async (urls: string[], asked: Filter[]) => {
-        let hasAnswer = false;
-        const onanswer = () => {
-          hasAnswer = true;
-        };
+        const answered = new Set<string>();
+        const onanswer = (url: string) => void answered.add(url);
         const events = await client.fetchEvents(urls, asked, { onevent: receive, onanswer });
-        return hasAnswer ? events : undefined;
+        if (answered.size === 0) return undefined;
+        return { events, isWhole: urls.every((url) => answered.has(url)) };
       };
       await refresh(stuffKey, `all ${pubkey} ${takesZaps}`, filters, (newFilters) =>
         askApart(chooseRelays(event, read), newFilters, ask),
@@ -172,7 +177,8 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
       const ask = async (urls: string[], asked: Filter[]) => {
         const answers = await Promise.all(urls.map((url) => sharedQuestions.load({ url, filters: asked })));
         const known = answers.filter((events) => events !== undefined);
-        return known.length > 0 ? known.flat() : undefined;
+        if (known.length === 0) return undefined;
+        return { events: known.flat(), isWhole: known.length === answers.length };
       };
       return refresh(getEventKey(event), `listed ${pubkey} ${takesZaps}`, filters, (newFilters) =>
         askApart(chooseRelays(event, read), newFilters, ask),

@@ -1,4 +1,5 @@
 import { STRICT_BEHAVIOUR } from "../control.ts";
+import { createKey, getPublicKey } from "../signing.ts";
 import type { RelayDescription } from "./relay.ts";
 
 /** What a relay that ranks its notes names as its software. */
@@ -55,6 +56,8 @@ export const RELAYS = {
     description:
       "For members: who carries what on Thursday, and where the long ladder is. Ask one of us for a code.",
     behaviour: { admitsMembersOnly: true },
+    // Whoever runs it has another key than the relay itself.
+    information: { pubkey: getPublicKey(createKey("the keeper of the ladders")) },
   },
   picky: {
     name: "readingroom",

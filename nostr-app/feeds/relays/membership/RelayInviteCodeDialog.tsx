@@ -4,6 +4,7 @@ import { useCopied } from "../../../accounts/forms/useCopied.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { toast } from "../../../providers/toast.ts";
 import type { RelayInfoRecord } from "../../../services/database/records.ts";
+import { getRelayKey } from "../../../services/relays/relayFeatures.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { FormItem } from "../../../ui/controls/FormItem.tsx";
 import { Input, Label } from "../../../ui/controls/TextFields.tsx";
@@ -28,7 +29,9 @@ export function RelayInviteCodeDialog({ relayInfo, ...state }: RelayInviteCodeDi
   );
 }
 
-function InviteCode({ relayInfo: { url, pubkey } }: { relayInfo: RelayInfoRecord }) {
+function InviteCode({ relayInfo }: { relayInfo: RelayInfoRecord }) {
+  const { url } = relayInfo;
+  const relayKey = getRelayKey(relayInfo);
   const t = useMessages();
   const id = useId();
   const { isCopied, copy } = useCopied();
@@ -36,9 +39,9 @@ function InviteCode({ relayInfo: { url, pubkey } }: { relayInfo: RelayInfoRecord
   const [code, setCode] = useState<string | null>();
 
   useEffect(() => {
-    if (!pubkey) return;
+    if (!relayKey) return;
     let isShown = true;
-    void relayMembershipService.requestInviteCode(url, pubkey).then((found) => {
+    void relayMembershipService.requestInviteCode(url, relayKey).then((found) => {
       if (!isShown) return;
       if (!found) toast.error(t("Failed to get invite code from relay"));
       setCode(found);
@@ -46,7 +49,7 @@ function InviteCode({ relayInfo: { url, pubkey } }: { relayInfo: RelayInfoRecord
     return () => {
       isShown = false;
     };
-  }, [url, pubkey, t]);
+  }, [url, relayKey, t]);
 
   async function handleCopy(text: string) {
     if (await copy(text)) toast.success(t("Invite code copied to clipboard"));

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useLookup } from "../../../providers/hooks/useLookup.ts";
 import type { RelayInfoRecord } from "../../../services/database/records.ts";
-import { supportsRelayMembership } from "../../../services/relays/relayFeatures.ts";
+import { getRelayKey, supportsRelayMembership } from "../../../services/relays/relayFeatures.ts";
 import { relayMembershipService } from "./relayMembershipService.ts";
 
 export interface RelayMembership {
@@ -22,7 +22,8 @@ export function useRelayMembership(relayInfo: RelayInfoRecord): RelayMembership 
   const key = isSupported && pubkey ? createKey(pubkey) : undefined;
   const { value, isFetching } = useLookup(
     key,
-    async () => (pubkey ? relayMembershipService.checkMembership(url, pubkey, relayInfo.pubkey) : false),
+    async () =>
+      pubkey ? relayMembershipService.checkMembership(url, pubkey, getRelayKey(relayInfo)) : false,
     Boolean,
   );
   const [changes, setChanges] = useState(new Map<string, boolean>());

@@ -19,19 +19,21 @@ export function RelayReviewsSection({ relayUrl }: { relayUrl: string }) {
   const { own, others, isLoading, hasFailed, addOwn } = useRelayReviews(relayUrl);
   const [isWriting, setIsWriting] = useState(false);
   const reviews = own ? [own, ...others] : others;
+  /** Nobody has said that there are none before relays have answered. */
+  const isKnown = reviews.length > 0 || !(isLoading || hasFailed);
   const mean = getMeanRating(reviews);
   const countText = t("{{count}} reviews", { count: reviews.length });
 
   return (
     <section className="relay-reviews" aria-label={t("Reviews")}>
       <div className="relay-reviews-head">
-        <b className="relay-reviews-mean">{mean}</b>
+        {isKnown && <b className="relay-reviews-mean">{mean}</b>}
         <div className="relay-reviews-count">
           <StarRating stars={mean} />
           {reviews.length > 0 ? (
             <SecondaryPageLink to={toRelayReviews(relayUrl)}>{countText}</SecondaryPageLink>
           ) : (
-            <span>{countText}</span>
+            isKnown && <span>{countText}</span>
           )}
         </div>
         {!isWriting && !own && (
