@@ -27,6 +27,7 @@ test("links name people by handle, or by DID when the handle is of no use", () =
   expect(linkToFeed(feed)).toBe("/profile/did:web:localhost%253A1/feed/cats");
   expect(new URL(getPermalinkForFeed(feed)).pathname).toBe(linkToFeed(feed));
   expect(linkToSearchPostsByProfile(alice)).toBe("/search?q=from%3A%40alice.test+&tab=top");
+  expect(linkToSearchPostsByProfile(nameless)).toBe("/search?q=from%3Adid%3Aweb%3Alocalhost%253A1+&tab=top");
 });
 
 test("whatever a tag holds, its link can be built", () => {

@@ -46,7 +46,7 @@ export const linkToList = (list: RecordOfCreator): string =>
   `${linkToProfile(list.creator)}/lists/${encodePathSegment(getRKey(list))}`;
 
 export const linkToSearchPostsByProfile = (profile: ProfileLike): string =>
-  `/search?${new URLSearchParams({ q: `from:@${profile.handle} `, tab: "top" })}`;
+  `/search?${new URLSearchParams({ q: `from:${hasValidHandle(profile) ? `@${profile.handle}` : profile.did} `, tab: "top" })}`;
 
 /** The network's official web application, where links that leave this client point. */
 export const getPermalinkOrigin = (): string => WEB_APP_URL;

@@ -105,6 +105,38 @@ test("screens show what there is when servers leave out all that they may", {
   expect(faults).toEqual([]);
 });
 
+test("accounts whose handle is not valid stand nowhere under the placeholder that they share", {
+  timeout: 120_000,
+}, async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  await page.route("**/xrpc/{app,chat}.bsky.*", async (route) => {
+    if (route.request().method() !== "GET") return route.continue();
+    try {
+      const response = await route.fetch();
+      const body = (await response.text()).replaceAll('"handle":"aiko.test"', '"handle":"handle.invalid"');
+      await route.fulfill({ response, body });
+    } catch {
+      // The page has gone on.
+      await route.abort().catch(() => {});
+    }
+  });
+  await page.goto("/settings");
+  await page.locator(".page-visible").waitFor({ timeout: 20_000 });
+  for (const address of [
+    "/",
+    "/bookmarks",
+    "/profile/jonas.test/followers",
+    "/profile/aiko.test",
+    "/search?q=aiko&tab=profiles",
+    "/messages",
+  ]) {
+    await page.evaluate((target) => window.router.go(target), address);
+    const shown = page.locator(".page-visible").getByText("Aiko").filter({ visible: true }).first();
+    await shown.waitFor({ timeout: 20_000 });
+    expect(await page.locator("body").innerText()).not.toContain("handle.invalid");
+  }
+});
+
 test("the own profile is marked whichever way it is named", async () => {
   const page = await openClient({ account: "marta", path: "/profile" });
   await expect.poll(() => markedItem(page)).toBe("PROFILE");

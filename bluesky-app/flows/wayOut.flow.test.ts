@@ -70,6 +70,18 @@ test.each(Object.entries(hostile))("three reloads lead out of a plugin that %s",
   await switchOff(page);
 });
 
+test("whoever only was impatient starts the plugins again with one press", async () => {
+  const page = await open({ main: plugin(`this.addSidebarItem(null, "Harmless", () => {});`) });
+  await start(page, () => page.goto("/"));
+  await start(page, () => page.reload());
+  await start(page, () => page.reload());
+  await page.reload();
+  await page.getByRole("link", { name: "Manage plugins" }).click();
+  await page.getByRole("button", { name: "Start plugins" }).click();
+  await page.getByRole("button", { name: "Harmless" }).waitFor();
+  await page.getByRole("button", { name: "Start plugins" }).waitFor({ state: "detached" });
+});
+
 test("an installed client, which may have no reload, leads out when it is opened anew", async () => {
   const page = await open(hostile["hides the page"] as GivenPlugin);
   const context = page.context();

@@ -1,4 +1,4 @@
-import { getDisplayName } from "../core/dataHelpers.ts";
+import { formatHandle, getDisplayName } from "../core/dataHelpers.ts";
 import { showToast } from "../core/page/toasts.ts";
 import { hapticsImpactMedium, type Operations } from "../core/utils.ts";
 import type { LabelerView, ListView, Profile } from "../core/wire.ts";
@@ -128,9 +128,9 @@ export class ProfileInteractionHandler {
     }
     let message = "Changes saved";
     if (!wanted.post && !wanted.reply) {
-      message = `You will no longer receive notifications for @${profile.handle}`;
+      message = `You will no longer receive notifications for ${formatHandle(profile)}`;
     } else if (!hadSubscription) {
-      message = `You'll start receiving notifications for @${profile.handle}!`;
+      message = `You'll start receiving notifications for ${formatHandle(profile)}!`;
     }
     showToast(message, { style: "success" });
     successCallback();

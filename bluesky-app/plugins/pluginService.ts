@@ -100,6 +100,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     get: (pluginId: string): SettingTab | null =>
       this.$host.get()?.contributions.$settingTabs.get(pluginId) ?? null,
   };
+  readonly #$areLeftOut = new Signal.State(false);
   isPreviewMode = false;
   renderContext: PluginRenderContext | null = null;
 
@@ -186,6 +187,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     this.isPreviewMode = previewIds.length > 0 && !this.#session;
     if (enabledIds.length === 0 && !this.isPreviewMode) return null;
     if (takeDistress()) {
+      this.#$areLeftOut.set(true);
       showToast(
         html`<span class="toast-with-link"
           >Plugins are off after three reloads.
@@ -230,6 +232,11 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     const isStarting = !this.$initialLoadComplete.get();
     const status = this.$host.get()?.pluginBridge.$loadStatuses.get(pluginId);
     return { loading: isStarting || (status?.loading ?? false), error: status?.error ?? null };
+  }
+
+  /** Whether a plugin that is switched on was not started, for the user's sake. */
+  isLeftOut(pluginId: string): boolean {
+    return this.#$areLeftOut.get() && !this.$host.get()?.pluginBridge.isLoaded(pluginId);
   }
 
   #describePlugins(): PluginInfo[] {
@@ -366,7 +373,9 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     return (await this.requireHost()).installation.updateAllPlugins();
   }
   async reloadPlugins(): Promise<void> {
-    await (await this.requireHost()).installation.reloadPlugins();
+    const { installation } = await this.requireHost();
+    this.#$areLeftOut.set(false);
+    await installation.reloadPlugins();
   }
   async loadRegistryListings(): Promise<void> {
     await (await this.requireHost()).listings.load();

@@ -47,6 +47,12 @@ export function hasValidHandle(profile: NamedProfile): boolean {
   return Boolean(handle) && handle !== INVALID_HANDLE && handle !== MISSING_HANDLE;
 }
 
+/** What is written where a handle stands. Many accounts share each placeholder, so none is anybody's address. */
+export function formatHandle(profile: NamedProfile): string {
+  if (hasValidHandle(profile)) return `@${profile.handle}`;
+  return profile.handle === MISSING_HANDLE ? "Deleted account" : "Invalid handle";
+}
+
 /** Characters that could pass for a verification badge. */
 const CHECK_MARKS = /[\u2705\u2713\u2714\u2611]/g;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what has to go

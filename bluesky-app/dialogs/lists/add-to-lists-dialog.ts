@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { isModerationList } from "../../core/dataHelpers.ts";
+import { formatHandle, isModerationList } from "../../core/dataHelpers.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import { ReactiveStore, SignalSet, untrack } from "../../core/signals.ts";
@@ -113,7 +113,7 @@ export class AddToListsDialog extends SheetElement {
     render(
       html`${cornerCloseButtonTemplate(() => this.close())}
         <h2 id="add-to-lists-title" tabindex="-1" autofocus>Add to Lists</h2>
-        <p class="sheet-subtitle">@${this.profile?.handle}</p>
+        <p class="sheet-subtitle">${this.profile ? formatHandle(this.profile) : nothing}</p>
         <div class="add-to-lists-rows sheet-scroll-region">${this.#contentTemplate()}</div>`,
       this.dialog,
     );
@@ -171,5 +171,5 @@ AddToListsDialog.register();
 
 function describeCreator(list: ListView, userDid: string | null): string {
   const kind = isModerationList(list) ? "Moderation list" : "User list";
-  return `${kind} by ${list.creator?.did === userDid ? "you" : `@${list.creator?.handle ?? ""}`}`;
+  return `${kind} by ${list.creator?.did === userDid ? "you" : formatHandle(list.creator ?? {})}`;
 }

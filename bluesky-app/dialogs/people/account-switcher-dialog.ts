@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { checkIconTemplate, chevronRightIconTemplate, userPlusIconTemplate } from "../../core/icons.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
@@ -193,7 +193,7 @@ function identityTemplate({ did, handle, needsReauth }: AccountEntry, profile?: 
     </span>
     <span class="account-row-text">
       <bdi class="account-row-name">${name}</bdi>
-      ${shownHandle ? html`<span class="account-row-handle">@${shownHandle}</span>` : nothing}
+      ${shownHandle ? html`<span class="account-row-handle">${formatHandle({ handle: shownHandle })}</span>` : nothing}
       ${needsReauth ? html`<span class="account-row-hint">Sign in again</span>` : nothing}
     </span>
   `;

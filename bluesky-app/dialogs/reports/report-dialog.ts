@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { BSKY_LABELER_DID } from "../../core/config.ts";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { checkIconTemplate, closeIconTemplate } from "../../core/icons.ts";
 import { resetScrollOnBlur } from "../../core/page/dialogHelpers.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
@@ -218,7 +218,7 @@ export class ReportDialog extends AskingSheet {
         >
           ${avatarTemplate({ author: labeler.creator, clickAction: "none" })}
           <span class="report-labeler-names">
-            <strong>${getDisplayName(labeler.creator)}</strong><span>@${labeler.creator.handle}</span>
+            <strong>${getDisplayName(labeler.creator)}</strong><span>${formatHandle(labeler.creator)}</span>
           </span>
         </button>`,
     )}`;

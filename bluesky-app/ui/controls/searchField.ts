@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { closeIconTemplate, searchIconTemplate } from "../../core/icons.ts";
 import { isComposingKey } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";
@@ -82,7 +82,7 @@ const personTemplate = (profile: Profile): TemplateResult =>
   html`${avatarTemplate({ author: profile, clickAction: "none" })}
     <span class="sidebar-search-text">
       <span class="sidebar-search-name" dir="auto">${getDisplayName(profile)}</span>
-      <span class="sidebar-search-handle">@${profile.handle}</span>
+      <span class="sidebar-search-handle">${formatHandle(profile)}</span>
     </span>`;
 
 export interface SheetSearchFieldOptions {

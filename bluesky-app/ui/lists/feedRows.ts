@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../controls/container-link.ts";
-import { cdnImageUrl, parseUri } from "../../core/dataHelpers.ts";
+import { cdnImageUrl, formatHandle, parseUri } from "../../core/dataHelpers.ts";
 import { linkToFeed } from "../../core/navigation.ts";
 import { showStandIn } from "../../core/utils.ts";
 import type { FeedGeneratorView } from "../../core/wire.ts";
@@ -81,7 +81,7 @@ export function feedGeneratorListItemTemplate({
   currentUserDid?: string | null | undefined;
 }): TemplateResult {
   const { creator, avatar, displayName } = feedGenerator;
-  const by = creator && (creator.did === currentUserDid ? "you" : `@${creator.handle}`);
+  const by = creator && (creator.did === currentUserDid ? "you" : formatHandle(creator));
   return feedsListItemTemplate({
     href: linkToFeed(withCreator(feedGenerator)),
     avatar,

@@ -1,5 +1,5 @@
 import type { TemplateResult } from "lit-html";
-import { isModerationList } from "../../core/dataHelpers.ts";
+import { formatHandle, isModerationList } from "../../core/dataHelpers.ts";
 import { linkToList } from "../../core/navigation.ts";
 import type { ListView } from "../../core/wire.ts";
 import { feedsFeedTemplate, feedsListItemTemplate, type WithoutCreator, withCreator } from "./feedRows.ts";
@@ -11,7 +11,7 @@ function listItemTemplate(list: WithoutCreator<ListView>): TemplateResult {
     avatar: list.avatar,
     fallbackAvatar: "/img/list-avatar-fallback.svg",
     title: list.name,
-    creatorLine: list.creator ? `${kind} by @${list.creator.handle}` : null,
+    creatorLine: list.creator ? `${kind} by ${formatHandle(list.creator)}` : null,
   });
 }
 

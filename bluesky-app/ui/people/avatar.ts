@@ -40,7 +40,7 @@ export function avatarTemplate({
   lazyLoad?: boolean;
 }): TemplateResult {
   // Another account in the same place gets a picture of its own: an updated one would show the old face until it loads.
-  const frame = keyed(author.handle, frameTemplate(author, lazyLoad));
+  const frame = keyed(author.did, frameTemplate(author, lazyLoad));
   const wrapped =
     clickAction === "link"
       ? html`<a class="avatar-link" href=${linkToProfile(author)} data-hover-did=${author.did}>${frame}</a>`

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { IdentityResolver } from "../../network/atproto.ts";
 import "../text/detected-rich-text.ts";
 import "../media/lightbox-image-group.ts";
-import { cdnImageUrl, getDisplayName } from "../../core/dataHelpers.ts";
+import { cdnImageUrl, formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { chatIconTemplate, notificationsIconTemplate } from "../../core/icons.ts";
 import { classnames } from "../../core/utils.ts";
 import type { ConvoAvailability, LabelerView, Profile } from "../../core/wire.ts";
@@ -161,7 +161,7 @@ export function profileCardTemplate(options: ProfileCardOptions): TemplateResult
       <h1 class="profile-name">
         <span dir="auto">${getDisplayName(profile)}</span>${verificationBadgeTemplate({ profile })}${automatedAccountBadgeTemplate({ profile })}
       </h1>
-      <div class="profile-handle">${followsYouTemplate({ profile })} <span>@${profile.handle}</span></div>
+      <div class="profile-handle">${followsYouTemplate({ profile })} <span>${formatHandle(profile)}</span></div>
       ${profileDescriptionTemplate(options)}
     </div>
   </div>`;

@@ -41,7 +41,7 @@ function profileContextMenuTemplate(
     {
       icon: "open-line",
       label: `Open in ${new URL(origin).hostname}`,
-      onClick: () => window.open(`${origin}/profile/${profile.handle}`, "_blank", "noopener"),
+      onClick: () => window.open(getPermalinkForProfile(profile), "_blank", "noopener"),
     },
     {
       icon: "link-line",

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import "../controls/container-link.ts";
-import { doHideAuthorOnUnauthenticated, getDisplayName } from "../../core/dataHelpers.ts";
+import { doHideAuthorOnUnauthenticated, formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { linkToProfile } from "../../core/navigation.ts";
 import { batch, classnames } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";
@@ -103,7 +103,7 @@ export function profileListItemTemplate({
       ${avatarTemplate({ author: actor, clickAction: clickAction === "link" ? "link" : "none", lazyLoad: true })}
       <div class="profile-row-names">
         ${rowNameTemplate(actor, clickAction)}
-        <div class="profile-row-handle">@${actor.handle}</div>
+        <div class="profile-row-handle">${formatHandle(actor)}</div>
       </div>
       <div class="profile-row-right">${rightItem}</div>
     </div>

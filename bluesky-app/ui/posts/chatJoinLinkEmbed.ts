@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { getDisplayName, isAvailableJoinLinkPreview } from "../../core/dataHelpers.ts";
+import { formatHandle, getDisplayName, isAvailableJoinLinkPreview } from "../../core/dataHelpers.ts";
 import {
   checkIconTemplate,
   chevronRightIconTemplate,
@@ -76,7 +76,7 @@ function ownerRowTemplate({ owner }: AvailablePreview): TemplateResult {
   };
   return html`<div class="chat-join-link-owner">
     By <a href=${linkToProfile(owner)} @click=${openProfile}><bdi>${getDisplayName(owner)}</bdi></a>
-    <span class="secondary-text">@${owner.handle}</span>
+    <span class="secondary-text">${formatHandle(owner)}</span>
   </div>`;
 }
 

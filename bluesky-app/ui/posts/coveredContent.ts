@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import "../disclosures/moderation-warning.ts";
 import "../disclosures/muted-parent-toggle.ts";
-import { getHidingLabel, getLabelNameAndDescription } from "../../core/dataHelpers.ts";
+import { formatHandle, getHidingLabel, getLabelNameAndDescription } from "../../core/dataHelpers.ts";
 import { linkToLabeler } from "../../core/navigation.ts";
 import { classnames } from "../../core/utils.ts";
 import type { LabelDefinition, LabelerView, PostView } from "../../core/wire.ts";
@@ -33,7 +33,7 @@ export function moderationWarningTemplate({
 }): TemplateResult {
   const { name } = getLabelNameAndDescription(labelDefinition);
   const label = isAuthorLabel ? `${name} (Account)` : name;
-  const labelerName = labeler ? `@${labeler.creator.handle}` : "the author.";
+  const labelerName = labeler ? formatHandle(labeler.creator) : "the author.";
   const warning = html`<moderation-warning
     class=${classnames("post-moderation-warning", className)}
     label=${label}

@@ -7,6 +7,7 @@ import { MAX_IMAGES, OG_CARD_SERVICE_URL } from "../../core/config.ts";
 import {
   cdnImageUrl,
   doHideAuthorOnUnauthenticated,
+  formatHandle,
   getHidingLabel,
   getLabelNameAndDescription,
   getRKey,
@@ -294,7 +295,7 @@ function starterPackTemplate(pack: StarterPack): TemplateResult {
       image: `${OG_CARD_SERVICE_URL}/start/${creator.did}/${rkey}`,
       imageAlt: name,
       title: name,
-      subtitle: `Starter pack by @${creator.handle}`,
+      subtitle: `Starter pack by ${formatHandle(creator)}`,
       description,
     })}</a
   >`;
@@ -307,7 +308,7 @@ function feedGeneratorTemplate(feed: Feed): TemplateResult {
       image: feed.avatar ? cdnImageUrl(feed.avatar) : "/img/feed-avatar-fallback.svg",
       imageAlt: feed.displayName,
       title: feed.displayName,
-      subtitle: `Feed by @${feed.creator.handle}`,
+      subtitle: `Feed by ${formatHandle(feed.creator)}`,
     })}</a
   >`;
 }
@@ -324,7 +325,7 @@ function listTemplate(list: List): TemplateResult {
       image: list.avatar ? cdnImageUrl(list.avatar) : "/img/list-avatar-fallback.svg",
       imageAlt: list.name,
       title: list.name,
-      subtitle: `List by @${list.creator.handle}`,
+      subtitle: `List by ${formatHandle(list.creator)}`,
     })}</a
   >`;
 }

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { linkToProfile } from "../../core/navigation.ts";
 import { displayRelativeTime, formatFullTimestamp } from "../../core/utils.ts";
 import type { ProfileViewBasic } from "../../core/wire.ts";
@@ -29,7 +29,7 @@ export function postHeaderTextTemplate({
         profile: author,
       })}${automatedAccountBadgeTemplate({ profile: author })}</span
     >
-    ${includeHandle ? textTemplate("post-author-handle", `@${author.handle}`) : nothing}
+    ${includeHandle ? textTemplate("post-author-handle", formatHandle(author)) : nothing}
     ${
       includeTime && timestamp
         ? html`<time class="post-time" datetime=${timestamp} title=${formatFullTimestamp(timestamp)}

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { getThreadgateAllowSettings, type ThreadgateRule } from "../../core/dataHelpers.ts";
+import { formatHandle, getThreadgateAllowSettings, type ThreadgateRule } from "../../core/dataHelpers.ts";
 import { linkToProfile } from "../../core/navigation.ts";
 import type { PostView } from "../../core/wire.ts";
 import { Modal, type ModalRenderContext } from "../modals/modal.ts";
 import { modalContentTemplate } from "../modals/modalContent.ts";
 
 function ruleTemplate(rule: ThreadgateRule, post: PostView): unknown {
-  const author = html`<a href=${linkToProfile(post.author)}>@${post.author.handle}</a>`;
+  const author = html`<a href=${linkToProfile(post.author)}>${formatHandle(post.author)}</a>`;
   switch (rule.type) {
     case "mention":
       return "mentioned users";

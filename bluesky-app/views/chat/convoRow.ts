@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import {
+  formatHandle,
   getConvoPreviewText,
   getDisplayName,
   getGroupConvoDetails,
@@ -44,7 +45,7 @@ export function convoSummaryTemplate({
       <span class="convo-row-name" dir="auto">${name}</span>${marks}
       ${timestamp ? html`<time datetime=${timestamp}>${displayRelativeTime(timestamp)}</time>` : nothing}
     </div>
-    ${hasHandle ? html`<div class="convo-row-handle">@${other.handle}</div>` : nothing}
+    ${hasHandle ? html`<div class="convo-row-handle">${formatHandle(other)}</div>` : nothing}
     <div class="convo-row-preview" dir="auto">${preview}</div>`;
 }
 

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { FEED_PAGE_SIZE } from "../../core/config.ts";
+import { formatHandle } from "../../core/dataHelpers.ts";
 import { pinIconTemplate } from "../../core/icons.ts";
 import { getPermalinkForFeed, getPermalinkOrigin } from "../../core/navigation.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../../core/router.ts";
@@ -101,7 +102,7 @@ export async function feedDetailView({ root, params, context }: ScreenCall): Pro
       html`<div id="feed-detail-view">
         ${headerTemplate({
           title: feedGenerator?.displayName,
-          subtitle: feedGenerator ? `@${feedGenerator.creator.handle}` : null,
+          subtitle: feedGenerator ? formatHandle(feedGenerator.creator) : null,
           rightItemTemplate: headerButtonsTemplate,
         })}
         <main>${contentTemplate()}</main>

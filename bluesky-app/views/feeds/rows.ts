@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { NETWORK_ACCOUNT_HANDLE } from "../../core/config.ts";
+import { formatHandle } from "../../core/dataHelpers.ts";
 import {
   chevronRightIconTemplate,
   homeIconTemplate,
@@ -54,7 +55,7 @@ function editButtonsTemplate(
 }
 
 const byLine = (kind: string, creator: { did: string; handle: string } | undefined, ownDid: string | null) =>
-  creator ? `${kind} by ${creator.did === ownDid ? "you" : `@${creator.handle}`}` : null;
+  creator ? `${kind} by ${creator.did === ownDid ? "you" : formatHandle(creator)}` : null;
 
 /** One home tab, as the reader arranges them. */
 export function pinnedItemTemplate(item: HydratedPinnedItem, options: PinnedItemOptions): TemplateResult {

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import {
   bookmarkIconTemplate,
   chatIconTemplate,
@@ -163,7 +163,7 @@ function profileBlockTemplate({ currentUser, onLongPressProfile }: NavigationOpt
       ${currentUser ? avatarTemplate({ author: currentUser }) : html`<div class="avatar-placeholder"></div>`}
     </div>
     <div class="sidebar-name" dir="auto">${currentUser ? getDisplayName(currentUser) : "\u00a0"}</div>
-    <div class="sidebar-handle">${currentUser ? `@${currentUser.handle}` : "\u00a0"}</div>
+    <div class="sidebar-handle">${currentUser ? formatHandle(currentUser) : "\u00a0"}</div>
     ${countsTemplate(currentUser)}
   </div>`;
 }

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { cdnImageUrl, isModerationList } from "../../core/dataHelpers.ts";
+import { cdnImageUrl, formatHandle, isModerationList } from "../../core/dataHelpers.ts";
 import { pinIconTemplate } from "../../core/icons.ts";
 import { getPermalinkForList, getPermalinkOrigin, linkToProfile } from "../../core/navigation.ts";
 import { classnames, showStandIn } from "../../core/utils.ts";
@@ -27,7 +27,7 @@ export function listHeaderTemplate(list: ListView, { isOwn }: { isOwn: boolean }
         creator
           ? html`<div class="list-header-creator"
               >${kind} by
-              <a href=${linkToProfile(creator)} data-hover-did=${creator.did}>${isOwn ? "you" : `@${creator.handle}`}</a></div
+              <a href=${linkToProfile(creator)} data-hover-did=${creator.did}>${isOwn ? "you" : formatHandle(creator)}</a></div
             >`
           : nothing
       }

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { chevronRightIconTemplate, circleCheckIconTemplate, userPlusIconTemplate } from "../../core/icons.ts";
 import { classnames } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";
@@ -34,7 +34,7 @@ function identityTemplate(account: AccountEntry, profile: Profile | undefined): 
         <bdi>${profile ? getDisplayName(profile) : (account.handle ?? account.did)}</bdi>
         ${profile ? [verificationBadgeTemplate({ profile }), automatedAccountBadgeTemplate({ profile })] : nothing}
       </span>
-      ${handle ? html`<span class="login-account-handle">@${handle}</span>` : nothing}
+      ${handle ? html`<span class="login-account-handle">${formatHandle({ handle })}</span>` : nothing}
       ${account.needsReauth ? html`<span class="login-account-hint">Sign in again</span>` : nothing}
     </span>
   `;

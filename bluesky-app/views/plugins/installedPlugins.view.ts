@@ -111,6 +111,14 @@ function updateButtonTemplate(actions: InstalledPluginActions, hasUpdates: boole
   </button>`;
 }
 
+/** The switches alone would say that the plugins run. */
+const leftOutTemplate = (actions: InstalledPluginActions) => html`<div class="plugins-left-out">
+  <p>Your plugins haven't started, since you reloaded three times. Switch off any that got in your way.</p>
+  <button type="button" class="rounded-button small-button" @click=${() => actions.reload()}>
+    Start plugins
+  </button>
+</div>`;
+
 /** A row that is busy lets go of the focus. The function, called after each drawing, gives it back to its control. */
 function createFocusKeeper(): (focusBefore: Element | null) => void {
   let waiting: HTMLElement | null = null;
@@ -142,7 +150,9 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
       );
     }
     const updates = pluginService.$availableUpdates.get();
-    return html`<div class="plugins-heading">
+    const areLeftOut = plugins.some(({ id, enabled }) => enabled && pluginService.isLeftOut(id));
+    return html`${areLeftOut ? leftOutTemplate(actions) : nothing}
+      <div class="plugins-heading">
         <h2>Installed plugins</h2>
         <div class="plugins-heading-actions">
           ${updateButtonTemplate(actions, Boolean(updates?.size))}

@@ -62,6 +62,10 @@ export function explainMissingPlugin(context: ViewContext, pluginId: string): ()
     const plugin = pluginService.$installedPlugins.get().find(({ id }) => id === pluginId);
     if (!plugin) return messageTemplate("Plugin not found.");
     if (!plugin.enabled) return messageTemplate("This plugin is not enabled.");
+    if (pluginService.isLeftOut(pluginId)) {
+      const link = html`<a href="/plugins/installed">Manage plugins</a>`;
+      return messageTemplate("Plugins are off after three reloads.", link);
+    }
     const { error } = pluginService.getPluginLoadStatus(pluginId);
     if (!error) return null;
     return messageTemplate((error instanceof Error && error.message) || "This plugin failed to load.");

@@ -1,5 +1,5 @@
 import { html, nothing, render } from "lit-html";
-import { getReplyRootFromPost, isPostView } from "../../core/dataHelpers.ts";
+import { formatHandle, getReplyRootFromPost, isPostView } from "../../core/dataHelpers.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import { bindPageTitle, onPageHide, onPageShow, pageEffect } from "../../core/router.ts";
 import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
@@ -137,8 +137,8 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
   }
 
   bindPageTitle(root, () => {
-    const handle = state.getMainPost()?.author.handle;
-    return handle ? `Post by @${handle}` : null;
+    const post = state.getMainPost();
+    return post ? `Post by ${formatHandle(post.author)}` : null;
   });
   pageEffect(root, () => {
     render(screenTemplate(contentTemplate()), root);

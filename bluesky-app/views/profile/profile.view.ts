@@ -1,7 +1,12 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import "../../ui/controls/tab-bar.ts";
 import { BSKY_LABELER_DID } from "../../core/config.ts";
-import { doHideAuthorOnUnauthenticated, getDisplayName, isLabelerProfile } from "../../core/dataHelpers.ts";
+import {
+  doHideAuthorOnUnauthenticated,
+  formatHandle,
+  getDisplayName,
+  isLabelerProfile,
+} from "../../core/dataHelpers.ts";
 import { arrowLeftIconTemplate } from "../../core/icons.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../../core/router.ts";
 import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
@@ -150,7 +155,9 @@ function showProfile(call: ScreenCall, did: string): void {
   bindPageTitle(root, () => {
     const profile = derived.$hydratedDetailedProfiles.get(did);
     if (!profile) return null;
-    return profile.displayName ? `${getDisplayName(profile)} (@${profile.handle})` : `@${profile.handle}`;
+    return profile.displayName
+      ? `${getDisplayName(profile)} (${formatHandle(profile)})`
+      : formatHandle(profile);
   });
   pageEffect(root, draw);
   onRecovery(root, requests, `loadDetailedProfile-${did}`, () => loader.loadMissingParts());

@@ -1,3 +1,4 @@
+import { formatHandle } from "../../core/dataHelpers.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { showFollowerList } from "./followerList.ts";
 
@@ -5,7 +6,7 @@ export function profileFollowingView(call: ScreenCall): Promise<void> {
   const { $profileFollows } = call.context.dataLayer.derived;
   return showFollowerList(call, {
     id: "profile-following-view",
-    pageTitle: (profile) => (profile ? `Following @${profile.handle}` : "Following"),
+    pageTitle: (profile) => (profile ? `Following ${formatHandle(profile)}` : "Following"),
     subtitle: (profile) => {
       const count = profile?.followsCount ?? 0;
       return count > 0 ? `${count.toLocaleString()} following` : null;

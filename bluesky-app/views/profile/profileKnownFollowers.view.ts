@@ -1,3 +1,4 @@
+import { formatHandle } from "../../core/dataHelpers.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { showFollowerList } from "./followerList.ts";
 
@@ -10,7 +11,7 @@ export function profileKnownFollowersView(call: ScreenCall): Promise<void> {
     loader: "loadKnownFollowers",
     errorText: "Error loading followers you know",
     emptyMessage: (profile) =>
-      `You don't follow anyone who follows ${profile ? `@${profile.handle}` : "this user"}.`,
+      `You don't follow anyone who follows ${profile ? formatHandle(profile) : "this user"}.`,
     getPage: (did) => {
       const page = $knownFollowers.get(did);
       return page && { profiles: page.followers, cursor: page.cursor };

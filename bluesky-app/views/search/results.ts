@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { formatHandle } from "../../core/dataHelpers.ts";
 import { pinIconTemplate } from "../../core/icons.ts";
 import { linkToFeed } from "../../core/navigation.ts";
 import { classnames } from "../../core/utils.ts";
@@ -124,7 +125,7 @@ function feedSearchResultsTemplate(options: SearchResultsOptions): unknown {
           avatar: feed.avatar,
           fallbackAvatar: "/img/feed-avatar-fallback.svg",
           title: feed.displayName,
-          creatorLine: `by @${feed.creator.handle}`,
+          creatorLine: `by ${formatHandle(feed.creator)}`,
           description: feed.description,
           rightItem: pinButtonTemplate(options, feed),
         }),

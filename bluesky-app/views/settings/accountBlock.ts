@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { getDisplayName, hasValidHandle } from "../../core/dataHelpers.ts";
 import {
   chevronUpIconTemplate,
   moreMenuIconTemplate,
@@ -88,8 +88,9 @@ export class AccountBlock extends ReactiveStore {
 
   async #remove(account: AccountEntry): Promise<void> {
     const { auth, pushNotificationService: push } = this.#services;
-    const name = untrack(() => this.#getHandle(account));
-    const isSure = await confirmModal(`Remove ${name ? `@${name}` : account.did} from this device?`, {
+    const handle = untrack(() => this.#getHandle(account)) ?? "";
+    const name = hasValidHandle({ handle }) ? `@${handle}` : account.did;
+    const isSure = await confirmModal(`Remove ${name} from this device?`, {
       title: "Remove account?",
       confirmButtonText: "Remove",
       confirmButtonStyle: "danger",

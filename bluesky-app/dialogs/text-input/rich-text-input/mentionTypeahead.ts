@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { TYPEAHEAD_SERVICE_URL } from "../../../core/config.ts";
-import { getDisplayName } from "../../../core/dataHelpers.ts";
+import { getDisplayName, hasValidHandle } from "../../../core/dataHelpers.ts";
 import { classnames } from "../../../core/utils.ts";
 import type { ProfileViewBasic } from "../../../core/wire.ts";
 import { Connection } from "../../../ui/drawing/connection.ts";
@@ -95,7 +95,8 @@ export class MentionTypeahead {
     this.#pending = pending;
     this.#isNameExpected = !ADDRESS_START.test(text.slice(0, pending.start));
     if (fitting.length > 0) this.#offer(fitting);
-    const suggestions = await fetchMentionSuggestions(pending.query);
+    // A text names people by their handles.
+    const suggestions = (await fetchMentionSuggestions(pending.query)).filter(hasValidHandle);
     if (this.#pending?.query === pending.query) this.#offer(suggestions);
   }
 

@@ -293,16 +293,15 @@ test("an answered request is no request any more", async () => {
   await vi.waitFor(() => expect(dataLayer.derived.$convos.get("c")?.status).toBe("accepted"));
 });
 
-test("a message that could not be sent stays in the field", async () => {
-  await open({
-    sendMessage: () => Promise.reject(refuse("InvalidRequest", "Block between recipient and sender")),
-  });
+test.each([
+  ["Block between recipient and sender", "Can't send: block between you and recipient"],
+  ["Account is suspended", "Failed to send message (Account is suspended)"],
+])("a message that could not be sent stays in the field: %s", async (reason, words) => {
+  await open({ sendMessage: () => Promise.reject(refuse("InvalidRequest", reason)) });
   await vi.waitFor(() => expect(texts()).toHaveLength(3));
   await userEvent.click(field());
   await userEvent.keyboard("Hello{Enter}");
-  await vi.waitFor(() =>
-    expect(showToast).toHaveBeenCalledWith("Can't send: block between you and recipient", { style: "error" }),
-  );
+  await vi.waitFor(() => expect(showToast).toHaveBeenCalledWith(words, { style: "error" }));
   expect(field().element().textContent).toBe("Hello");
 });
 

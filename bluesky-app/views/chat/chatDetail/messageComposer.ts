@@ -15,7 +15,7 @@ import type {
   ChatInputSendDetail,
 } from "../../../dialogs/chat/chat-input.ts";
 import type { RichTextInput } from "../../../dialogs/text-input/rich-text-input.ts";
-import { ApiError, SignedOutError } from "../../../network/api.ts";
+import { ApiError, getServerMessage, SignedOutError } from "../../../network/api.ts";
 import type { IdentityResolver } from "../../../network/atproto.ts";
 import { type ChatDetailState, type StagedRecord, type StagedRecordEmbed, unsentTexts } from "./state.ts";
 
@@ -52,9 +52,12 @@ function getSendFailureText(error: unknown): string {
   if (error instanceof SignedOutError) return error.message;
   const own = error instanceof Error ? error.message : "";
   const message = error instanceof ApiError ? (error.data?.message ?? own) : own;
-  return /block between recipient and sender/i.test(message)
-    ? "Can't send: block between you and recipient"
-    : "Failed to send message";
+  if (/block between recipient and sender/i.test(message)) {
+    return "Can't send: block between you and recipient";
+  }
+  // Whoever isn't told that the chat is closed to them tries again and again.
+  const reason = error instanceof ApiError && error.status < 500 && getServerMessage(error);
+  return `Failed to send message${reason ? ` (${reason})` : ""}`;
 }
 
 /** The next message: what it answers, the card that it carries, and its sending. */
