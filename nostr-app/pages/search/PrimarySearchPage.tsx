@@ -19,6 +19,7 @@ import { isOnionUrl, isWebsocketUrl } from "../../services/util/urlTests.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { type PageHandle, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { PrimaryPageLayout } from "../../ui/navigation/PrimaryPageLayout.tsx";
+import { provideSearchField } from "../../ui/navigation/searchRequests.ts";
 import { Tabs } from "../../ui/navigation/Tabs.tsx";
 import { FollowingFavoriteRelays } from "../relay/FollowingFavoriteRelays.tsx";
 import { RelayCollections } from "../relay/RelayCollections.tsx";
@@ -92,7 +93,7 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
       }
       displayScrollToTopButton
     >
-      {!query && <SearchFocus searchBar={searchBar} />}
+      <SearchFocus searchBar={searchBar} isBlank={!query} />
       {query ? (
         <SearchResults searchParams={query} />
       ) : (
@@ -125,13 +126,26 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
   );
 }
 
-/** Whoever comes to the page without a search can type at once. */
-function SearchFocus({ searchBar }: { searchBar: RefObject<SearchBarHandle | null> }) {
-  const { current } = usePrimaryPage();
+interface SearchFocusProps {
+  searchBar: RefObject<SearchBarHandle | null>;
+  isBlank: boolean;
+}
+
+/** Whoever comes to the page without a search can type at once, and so can everybody who has pressed its keys. */
+function SearchFocus({ searchBar, isBlank }: SearchFocusProps) {
+  const { current, display } = usePrimaryPage();
   const isHere = current === "search";
   useEffect(() => {
-    if (isHere) searchBar.current?.focus();
-  }, [isHere, searchBar]);
+    if (isHere && isBlank) searchBar.current?.focus();
+  }, [isHere, isBlank, searchBar]);
+  useEffect(() => {
+    if (!isHere || !display) return;
+    return provideSearchField((typed) => {
+      searchBar.current?.focus();
+      // As typing does: the next letter may come before another drawing.
+      if (typed) document.execCommand("insertText", false, typed);
+    });
+  }, [isHere, display, searchBar]);
   return null;
 }
 

@@ -94,6 +94,12 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
 }
 
 describe("a zap", () => {
+  test("doesn't blame the recipient's address for a missing network", async () => {
+    const { zap } = startService();
+    fetchPage.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+    await expect(zap()).rejects.toThrow("Try again later or check your connection");
+  });
+
   test("asks the recipient's server for the right invoice and has the wallet pay it", async () => {
     const { zap, sendPayment } = startService();
     const result = await zap();

@@ -14,7 +14,7 @@ import { createPayments, type PaymentResult, type ReceiptPlace } from "./payment
 import { createSupporters } from "./supporters.ts";
 import { createUnpaidZaps, isExpired, type ZapInvoice } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
-import { getZapEndpoint, type ZapEndpoint } from "./zapEndpoint.ts";
+import { fetchZapEndpoint, type ZapEndpoint } from "./zapEndpoint.ts";
 import { createZapReceiptChecks } from "./zapReceiptChecks.ts";
 
 const MAX_RECEIPT_RELAYS = 4;
@@ -159,7 +159,7 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
         if (payment) return payment;
       }
       if (!invoice || isExpired(invoice)) {
-        const endpoint = await getZapEndpoint(profile);
+        const endpoint = await fetchZapEndpoint(profile);
         if (!endpoint) throw new Error("Recipient's lightning address is invalid");
         invoice = await fetchInvoice(endpoint, order);
         checkAmount(invoice, milliSats);

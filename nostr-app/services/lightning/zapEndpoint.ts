@@ -1,4 +1,5 @@
 import { bech32 } from "@scure/base";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Profile } from "../events/profile.ts";
 import { readText } from "../util/readText.ts";
 import { fetchJson } from "./fetchJson.ts";
@@ -24,22 +25,35 @@ function toEndpointUrl(lightningAddress: string): string {
   return new TextDecoder().decode(bech32.fromWords(code.words));
 }
 
-/** Never fails: null for who can't be zapped. */
-export async function getZapEndpoint(
-  profile: Pick<Profile, "lightningAddress">,
-): Promise<ZapEndpoint | null> {
-  if (!profile.lightningAddress) {
-    console.warn("Profile has no lightning address", profile);
-    return null;
-  }
+function readEndpointUrl(lightningAddress: string): string | undefined {
   try {
-    const lnurl = toEndpointUrl(profile.lightningAddress);
-    const answer = await fetchJson(lnurl);
-    const callback = readText(answer, "callback");
-    if (!callback || Object(answer).allowsNostr === false) return null;
-    return { callback, lnurl, nostrPubkey: readText(answer, "nostrPubkey") };
+    const url = toEndpointUrl(lightningAddress);
+    return URL.canParse(url) ? url : undefined;
   } catch (error) {
-    console.error("[zaps] the Lightning server can't be asked:", error);
-    return null;
+    console.error("[zaps] the Lightning address can't be read:", error);
+    return undefined;
   }
 }
+
+/** Null for who can't be zapped. Fails when their server could not be asked. */
+export async function fetchZapEndpoint(
+  profile: Pick<Profile, "lightningAddress">,
+): Promise<ZapEndpoint | null> {
+  const { lightningAddress } = profile;
+  if (!lightningAddress) console.warn("Profile has no lightning address", profile);
+  const lnurl = lightningAddress && readEndpointUrl(lightningAddress);
+  if (!lnurl) return null;
+  const answer = await fetchJson(lnurl).catch((error: unknown) => {
+    console.error("[zaps] the Lightning server can't be asked:", error);
+    // What is no JSON is an answer all the same.
+    if (error instanceof SyntaxError) return null;
+    throw new Error(lookupMessage("Try again later or check your connection"), { cause: error });
+  });
+  const callback = readText(answer, "callback");
+  if (!callback || Object(answer).allowsNostr === false) return null;
+  return { callback, lnurl, nostrPubkey: readText(answer, "nostrPubkey") };
+}
+
+/** The same for who doesn't need to know why there is none. */
+export const getZapEndpoint = (profile: Pick<Profile, "lightningAddress">): Promise<ZapEndpoint | null> =>
+  fetchZapEndpoint(profile).catch(() => null);

@@ -10,6 +10,7 @@ import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.t
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { isInField } from "../../ui/navigation/pageFocus.ts";
 import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { askForSearchField } from "../../ui/navigation/searchRequests.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
 import { PageLayout } from "./PageLayout.tsx";
@@ -63,7 +64,9 @@ function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
     const handleKey = (event: KeyboardEvent) => {
       if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey) || isForText(event)) return;
       event.preventDefault();
-      if (modalManager.modals.length === 0) navigate("search");
+      if (modalManager.modals.length > 0) return;
+      navigate("search");
+      askForSearchField();
     };
     window.addEventListener("keydown", handleKey);
     return () => window.removeEventListener("keydown", handleKey);

@@ -1,7 +1,9 @@
-import type { CSSProperties } from "react";
+import { type CSSProperties, useEffect } from "react";
 import { Toaster, type ToasterProps, toast } from "sonner";
+import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useTheme } from "../../providers/contexts/ThemeContext.ts";
 import { provideToasts } from "../../providers/toast.ts";
+import { modalManager } from "../../ui/overlays/modalManager.ts";
 import "./AppToaster.css";
 
 const OFFSET = {
@@ -32,9 +34,18 @@ const COLORS: CSSProperties & Record<`--${string}`, string> = {
 
 provideToasts(toast);
 
+/** On a phone toasts lie where menus open, and would cover their first entries. */
+function dismissGoodNews(): void {
+  for (const shown of toast.getToasts()) {
+    if ("type" in shown && shown.type === "success") toast.dismiss(shown.id);
+  }
+}
+
 /** The one place where toasts appear. */
 export function AppToaster(props: ToasterProps) {
   const { themeSetting } = useTheme();
+  const { isSmallScreen } = useScreenSize();
+  useEffect(() => (isSmallScreen ? modalManager.listen(dismissGoodNews) : undefined), [isSmallScreen]);
   return (
     <Toaster
       theme={themeSetting === "pure-black" ? "dark" : themeSetting}
