@@ -131,6 +131,7 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
       fetchItems={posts.fetchItems}
       checkForUpdates={isSelf ? posts.checkForUpdates : undefined}
       isOwn={isSelf}
+      belongsToOne
       useItemID
       view={filters.media || isPixelfed() ? "media" : undefined}
       boostsCarousel={settings.boostsCarousel && !isSelf}

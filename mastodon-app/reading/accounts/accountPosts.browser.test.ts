@@ -46,21 +46,28 @@ it("nothing but the month counts while one is chosen, and every other choice end
   expect(toggleFilter(filters, "media", "1")).toEqual({ media: "1" });
 });
 
-it("a month that fits a page shows its posts and then ends; a failed page is asked for again", async () => {
+it("a month goes on behind a page that deleted posts have left short; a failed page is asked for again", async () => {
   const { fetchItems } = create({ month: "2024-02" });
-  found = posts(21);
-  expect((await fetchItems(true)).value).toHaveLength(20);
+  found = posts(18);
+  expect((await fetchItems(true)).value).toHaveLength(18);
   found = null;
   await expect(fetchItems(false)).rejects.toThrow();
   found = posts(5, 20);
   expect(await fetchItems(false)).toMatchObject({ value: { length: 5 } });
+  found = [];
+  expect(await fetchItems(false)).toEqual({ done: true });
   const searches = requests.filter(({ url }) => url.pathname.endsWith("/search"));
-  expect(searches.map(({ url }) => url.searchParams.get("offset"))).toEqual(["0", "20", "20"]);
+  expect(searches.map(({ url }) => url.searchParams.get("offset"))).toEqual(["0", "20", "20", "40"]);
   expect(searches[0]?.url.searchParams.get("q")).toBe(
     "from:ann@a.example after:2024-01-31 before:2024-03-01",
   );
+});
+
+it("a month ends on a server that always gives its first page", async () => {
+  const { fetchItems } = create({ month: "2024-02" });
+  found = posts(20);
+  await fetchItems(true);
   expect(await fetchItems(false)).toEqual({ done: true });
-  expect(requests.filter(({ url }) => url.pathname.endsWith("/search"))).toHaveLength(3);
 });
 
 it("a month that is loaded twice at the same time goes on behind its first page", async () => {

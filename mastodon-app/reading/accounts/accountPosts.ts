@@ -35,6 +35,12 @@ interface AccountPostsRequest {
   isColumn: boolean;
 }
 
+/** How far a month has been searched */
+interface MonthPlace {
+  offset: number;
+  firstID?: string;
+}
+
 /** The pages of an account's posts, or those of one month, which the server searches for. */
 export function createAccountPosts({ id, instance, filters, isColumn }: AccountPostsRequest) {
   const { masto } = clientApi({ instance });
@@ -49,21 +55,21 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
   };
   const pages = new Restartable(() => new Paginator(list.$raw, { limit: PAGE_SIZE, ...wanted }));
   let newestID: string | undefined;
-  const places = new Restartable(() => ({ offset: 0, hasEnded: false }));
+  const places = new Restartable((): MonthPlace => ({ offset: 0 }));
 
   const keep = (post: StoredStatus) => saveStatus(post, instance, { sync: true });
 
-  async function fetchMonth(place: typeof places.current): Promise<FetchedPage<StoredStatus>> {
+  async function fetchMonth(place: MonthPlace): Promise<FetchedPage<StoredStatus>> {
     const { offset } = place;
-    if (place.hasEnded) return { done: true };
     const account = await fetchAccount(id, instance);
     const q = `from:${getHandle(account, instance)} after:${bounds?.after} before:${bounds?.before}`;
-    // One more than is shown tells whether others follow.
-    const { statuses } = await masto.v2.search.list({ q, type: "statuses", limit: PAGE_SIZE + 1, offset });
-    const value = statuses.slice(0, PAGE_SIZE);
-    Object.assign(place, { offset: offset + PAGE_SIZE, hasEnded: statuses.length <= PAGE_SIZE });
-    for (const post of value) keep(post);
-    return value.length > 0 ? { value } : { done: true };
+    const { statuses } = await masto.v2.search.list({ q, type: "statuses", limit: PAGE_SIZE, offset });
+    // Servers leave deleted posts out of a page, so a short one ends nothing. One that ignores the offset begins anew.
+    const [first] = statuses;
+    if (!first || (offset > 0 && first.id === place.firstID)) return { done: true };
+    Object.assign(place, { offset: offset + PAGE_SIZE, firstID: place.firstID ?? first.id });
+    for (const post of statuses) keep(post);
+    return { value: statuses };
   }
 
   async function fetchPinned(): Promise<StoredStatus[]> {

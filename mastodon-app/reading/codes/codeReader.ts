@@ -6,19 +6,22 @@ interface Detector {
 
 declare global {
   /** Chromium's; others do without. */
-  var BarcodeDetector: (new (options: { formats: string[] }) => Detector) | undefined;
+  var BarcodeDetector:
+    | { new (options: { formats: string[] }): Detector; getSupportedFormats(): Promise<readonly string[]> }
+    | undefined;
 }
 
 export const hasDetector = globalThis.BarcodeDetector !== undefined;
 
 const loadDecoder = () => import("qr/dom.js");
 const PRELOAD_DELAY_MS = 1000;
+const FORMAT = "qr_code";
 
 if (!hasDetector) setTimeout(() => void loadDecoder().catch(() => {}), PRELOAD_DELAY_MS);
 
 interface ReaderElements {
   video: HTMLVideoElement;
-  /** Only without a detector of the platform's own */
+  /** Only where the platform has no detector */
   overlay: HTMLCanvasElement | null;
 }
 
@@ -27,10 +30,19 @@ interface CodeReader {
   stop(): void;
 }
 
+/** On phones without the maker's services there is a detector that knows no codes. */
+async function createDetector(): Promise<Detector | undefined> {
+  const { BarcodeDetector } = globalThis;
+  const formats = await BarcodeDetector?.getSupportedFormats().catch(() => []);
+  return BarcodeDetector && formats?.includes(FORMAT)
+    ? new BarcodeDetector({ formats: [FORMAT] })
+    : undefined;
+}
+
 /** The platform's own eye for codes, or ours. */
 export async function createCodeReader({ video, overlay }: ReaderElements): Promise<CodeReader> {
-  if (globalThis.BarcodeDetector) {
-    const detector = new globalThis.BarcodeDetector({ formats: ["qr_code"] });
+  const detector = await createDetector();
+  if (detector) {
     return { read: async () => (await detector.detect(video))[0]?.rawValue, stop() {} };
   }
   const { QRCanvas } = await loadDecoder();

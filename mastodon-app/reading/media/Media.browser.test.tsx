@@ -4,6 +4,7 @@ import { cdp } from "vitest/browser";
 import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { Media } from "./Media.tsx";
 import type { Attachment } from "./mediaKind.ts";
+import { OriginalMedia } from "./OriginalMedia.tsx";
 
 const createFile = (more: object) =>
   ({ id: "1", type: "image", description: "A pier", meta: {}, ...more }) as Attachment;
@@ -63,3 +64,18 @@ it("a sound whose picture is dead does without it", async () => {
   await expect.poll(() => document.querySelector(".media img")).toBeNull();
   expect(find(".media").textContent).toContain("ALT");
 });
+
+it.each(["image", "gifv", "video", "audio"])(
+  "of a file of the kind %s the other copy opens when one is gone",
+  async (type) => {
+    const [own, remote] = ["http://localhost:9/own", "http://localhost:9/remote"];
+    draw(<OriginalMedia media={createFile({ type, url: own, remoteUrl: remote })} />);
+    const player = find<HTMLImageElement | HTMLMediaElement>(".media-original :is(img, video, audio)");
+    const first = player.src;
+    act(() => void player.dispatchEvent(new Event("error")));
+    expect([first, player.src].sort()).toEqual([own, remote]);
+    act(() => void player.dispatchEvent(new Event("error")));
+    act(() => void dispatchEvent(new Event("online")));
+    expect(player.src).toBe(first);
+  },
+);

@@ -48,20 +48,36 @@ export function OriginalMedia({ media, lang, autoplay }: OriginalMediaProps) {
   );
 }
 
+/**
+ * The address of a file, and what turns to the next one when it fails: the user's server may have dropped its copy, or the
+ * server that it came from may be gone. All are tried anew when the network is back.
+ */
+function useSource(...addresses: (string | null | undefined)[]) {
+  const known = [...new Set(addresses.flatMap((address) => safeHref(address) ?? []))];
+  const [place, setPlace] = useState(0);
+  const hasFailed = place >= known.length;
+  useEffect(() => {
+    if (!hasFailed) return;
+    const tryAgain = () => setPlace(0);
+    addEventListener("online", tryAgain);
+    return () => removeEventListener("online", tryAgain);
+  }, [hasFailed]);
+  return { source: known[place], onError: () => setPlace(place + 1) };
+}
+
 const getFileSize = ({ meta }: Attachment) =>
   (meta?.original ?? {}) as { width?: number; height?: number; duration?: number };
 
 function OriginalImage({ media }: OriginalMediaProps) {
   const { url, remoteUrl, description, id, blurhash } = media;
   const [isLoaded, setLoaded] = useState(false);
-  const [isRemote, setRemote] = useState(false);
   const { width, height } = getFileSize(media);
-  const [own, remote] = [safeHref(url), safeHref(remoteUrl)];
+  const { source, onError } = useSource(url, remoteUrl);
   const preview = safeHref(getPreview(media));
   return (
     <ZoomFrame disabled={!isLoaded}>
       <img
-        src={isRemote ? remote : (own ?? remote)}
+        src={source}
         alt={description ?? ""}
         width={width}
         height={height}
@@ -74,7 +90,7 @@ function OriginalImage({ media }: OriginalMediaProps) {
           ...(!isLoaded && preview && { backgroundImage: toCssUrl(preview) }),
         }}
         onLoad={() => setLoaded(true)}
-        onError={() => remote && remote !== own && setRemote(true)}
+        onError={onError}
       />
     </ZoomFrame>
   );
@@ -84,10 +100,12 @@ function OriginalLoop({ media }: OriginalMediaProps) {
   const isStill = matchMedia(REDUCED_MOTION).matches;
   const { url, remoteUrl, description } = media;
   const { width, height } = getFileSize(media);
+  const { source, onError } = useSource(url, remoteUrl);
   return (
     <ZoomFrame>
       <video
-        src={safeHref(url) ?? safeHref(remoteUrl)}
+        src={source}
+        onError={onError}
         poster={safeHref(getPreview(media))}
         width={width}
         height={height}
@@ -110,11 +128,12 @@ function OriginalLoop({ media }: OriginalMediaProps) {
 function OriginalVideo({ media, autoplay }: OriginalMediaProps) {
   const { url, remoteUrl, description } = media;
   const { width, height, duration = 0 } = getFileSize(media);
-  const source = isStream(media) ? remoteUrl : url || remoteUrl;
+  const { source, onError } = useSource(...(isStream(media) ? [remoteUrl] : [url, remoteUrl]));
   return (
     // biome-ignore lint/a11y/useMediaCaption: servers send none
     <video
-      src={safeHref(source)}
+      src={source}
+      onError={onError}
       poster={safeHref(getPreview(media))}
       width={width}
       height={height}
@@ -130,12 +149,13 @@ function OriginalVideo({ media, autoplay }: OriginalMediaProps) {
 
 function OriginalAudio({ media, autoplay }: OriginalMediaProps) {
   const { url, remoteUrl, description } = media;
-  const file = safeHref(remoteUrl) ?? safeHref(url);
+  const { source, onError } = useSource(remoteUrl, url);
   const poster = safeHref(getPreview(media));
   return poster ? (
     // biome-ignore lint/a11y/useMediaCaption: nobody sends captions for sounds
     <video
-      src={`${file}#t=0.1`}
+      src={source && `${source}#t=0.1`}
+      onError={onError}
       poster={poster}
       preload="metadata"
       controls
@@ -146,6 +166,13 @@ function OriginalAudio({ media, autoplay }: OriginalMediaProps) {
     />
   ) : (
     // biome-ignore lint/a11y/useMediaCaption: nobody sends captions for sounds
-    <audio src={file} preload="none" controls autoPlay={autoplay} aria-label={description ?? undefined} />
+    <audio
+      src={source}
+      onError={onError}
+      preload="none"
+      controls
+      autoPlay={autoplay}
+      aria-label={description ?? undefined}
+    />
   );
 }

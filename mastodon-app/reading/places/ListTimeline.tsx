@@ -72,6 +72,7 @@ function OneList({ id }: { id: string }) {
       emptyText={t("Nothing yet.")}
       errorText={t("Unable to load posts.")}
       {...source}
+      belongsToOne
       useItemID
       boostsCarousel={settings.boostsCarousel}
       filterContext="home"

@@ -8,6 +8,7 @@ import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { fetchLists } from "../../core/state/lists.ts";
 import { EmptyState } from "../lists/EmptyState.tsx";
+import { FailedReload } from "../lists/FailedReload.tsx";
 import { useLoaded } from "../lists/useLoaded.ts";
 import { ListAddEditSheet } from "./ListAddEditSheet.tsx";
 import { PlainPage } from "./PlainPage.tsx";
@@ -32,6 +33,7 @@ export function ListsPage() {
     >
       {lists.length > 0 ? (
         <>
+          {state === "error" && <FailedReload text={t("Unable to load lists.")} onRetry={reload} />}
           <ul class="link-list">
             {lists.map(({ id, title, exclusive }) => (
               <li key={id}>

@@ -168,7 +168,7 @@ export interface ThreadEntriesProps extends Omit<EntryProps, "entry" | "descenda
 
 /** The posts of a thread in the order of reading, some at a time. */
 export function ThreadEntries({
-  thread: { entries, descendantsCount },
+  thread: { entries, descendantsCount, hasLostReplies },
   limit,
   onLimitChange,
   isLoading,
@@ -195,6 +195,11 @@ export function ThreadEntries({
       })}
       {rest.length > 0 && (
         <ShowMore rest={rest} isLoading={isLoading} onPress={() => onLimitChange(shown.length + STEP)} />
+      )}
+      {rest.length === 0 && hasLostReplies && (
+        <li class="ui-state insignificant">
+          {t("Some replies aren't shown, because the posts that they answer are hidden or gone.")}
+        </li>
       )}
     </ul>
   );

@@ -34,7 +34,9 @@ test("the author's own replies come first; what hangs on nothing isn't shown", (
   ];
   const built = buildThread(post(1, "a"), { ancestors: [], descendants });
   expect(show(built)).toEqual(["hero 1", "descendant 3", "descendant 2 (4)", "descendant 5"]);
-  expect(built.ownCount).toBe(1);
+  expect([built.ownCount, built.hasLostReplies]).toEqual([1, true]);
+  const whole = buildThread(post(1, "a"), { ancestors: [], descendants: descendants.slice(0, -1) });
+  expect(whole.hasLostReplies).toBe(false);
 });
 
 test("a card weighs only where nothing else is attached", () => {

@@ -37,6 +37,8 @@ export interface BuiltThread {
   /** Posts that the author wrote in a row, without the opened one; 0 when others stand between */
   ownCount: number;
   descendantsCount: number;
+  /** Some have no place: what they answer can't be shown. */
+  hasLostReplies?: boolean;
 }
 
 const UNIT = 140;
@@ -110,6 +112,9 @@ export function buildThread(hero: StoredStatus, context: ThreadContext): BuiltTh
       replies: nest(post.id, level + 1),
     }));
 
+  const countShown = (posts: readonly StoredStatus[]): number =>
+    posts.reduce((count, { id }) => count + 1 + countShown(nested.get(id) ?? []), 0);
+
   const own = top.filter(({ account }) => account.id === author);
   const others = top.filter(({ account }) => account.id !== author);
   return {
@@ -136,6 +141,7 @@ export function buildThread(hero: StoredStatus, context: ThreadContext): BuiltTh
     ],
     ownCount: isOwnThread ? ancestors.length + own.length : 0,
     descendantsCount: descendants.length,
+    hasLostReplies: countShown(top) < descendants.length,
   };
 }
 

@@ -150,10 +150,8 @@ export function useThread(id: string, api: Api): LoadedThread {
     if (versions.length === 0) return buildThread(hero, context);
     // What no version showed for a while may have been dropped; what the user did since then stays.
     savePosts(context, instance, false);
-    return buildThread(hero, {
-      ...context,
-      descendants: filterByVersion(context.descendants, versions, editedAtIndex),
-    });
+    const descendants = filterByVersion(context.descendants, versions, editedAtIndex);
+    return { ...buildThread(hero, { ...context, descendants }), hasLostReplies: false };
   }, [key, fetched, barrings, editHistoryMode, editedAtIndex]);
 
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useMemo } from "preact/hooks";
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { initClient } from "../../core/api/clients.ts";
+import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { navigate, useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
@@ -51,6 +51,16 @@ const show = (props: Partial<TimelineProps>) =>
   draw(
     <Timeline id="test" emptyText="Nothing" errorText="Broken" fetchItems={async () => give()} {...props} />,
   );
+
+it.each([
+  ["a page that the server lacks", {}, "Your server can't do this."],
+  ["a list that is gone", { belongsToOne: true }, "It doesn't exist, or only some people may see it."],
+])("says of %s what is the matter", async (_what, props, text) => {
+  stubServer(() => Response.json({ error: "Not Found" }, { status: 404 }));
+  const { list } = clientApi().masto.v1.bookmarks;
+  show({ fetchItems: async () => ({ value: await list() }), ...props });
+  await expect.poll(() => document.querySelector("[role=alert]")?.textContent).toBe(`Broken${text}Try again`);
+});
 
 it("of two quick changes of a filter the second one counts, also when it ends the list", async () => {
   const releases: ((page: FetchedPage<StoredStatus>) => void)[] = [];

@@ -40,6 +40,8 @@ export interface TimelineProps {
   instance?: string;
   emptyText?: string;
   errorText?: string;
+  /** The posts belong to one thing that may be gone, such as a list. Others are missing only where a server has no such page. */
+  belongsToOne?: boolean;
   useItemID?: boolean;
   /** Leaves out boosts of posts that the user has got already. */
   dedupeBoosts?: boolean;
@@ -219,6 +221,9 @@ interface TimelineEntriesProps extends TimelineProps {
   onRetryReload: (event?: MouseEvent) => void;
 }
 
+const describeLack = (instance: string): string =>
+  instance === clientApi().instance ? t("Your server can't do this.") : "";
+
 /** The posts that have come, and what is said before, behind or in place of them */
 function TimelineEntries(props: TimelineEntriesProps) {
   const { state, entries, view, root, onMore } = props;
@@ -234,6 +239,7 @@ function TimelineEntries(props: TimelineEntriesProps) {
     <FailedLoad
       text={props.errorText}
       error={state.error}
+      missingText={props.belongsToOne ? undefined : describeLack(props.instance)}
       onRetry={entries.length > 0 ? onMore : props.onReload}
     />
   );

@@ -51,7 +51,8 @@ function searchPosts(ask: Ask, query: string): Post[] {
     (post) =>
       !post.boostOf &&
       server.knows(post.uri) &&
-      world.canSee(viewer, post) &&
+      // An index learns late of what was deleted, which then leaves its page short.
+      (post.isDeleted || world.canSee(viewer, post)) &&
       words.every((word) => `${post.spoilerText} ${post.text}`.toLowerCase().includes(word)) &&
       operators.every(
         ([, minus, name = "", value = ""]) =>
@@ -102,7 +103,9 @@ function search(ask: Ask) {
     accounts: part("accounts", () => searchPeople(ask, query)).map((each) =>
       showAccount(world, server, each),
     ),
-    statuses: part("statuses", () => searchPosts(ask, query)).map((post) => showStatus(ask, post)),
+    statuses: part("statuses", () => searchPosts(ask, query))
+      .filter(({ isDeleted }) => !isDeleted)
+      .map((post) => showStatus(ask, post)),
     hashtags: part("hashtags", findTags).map((tag) => showTag(ask, tag)),
   };
 }

@@ -202,14 +202,14 @@ function showContext(ask: Ask) {
   for (let parent = post.inReplyTo; parent && ancestors.length < 4096; ) {
     const found = world.posts.get(parent);
     if (!found || !server.knows(parent)) break;
-    if (world.canSee(viewer, found)) ancestors.unshift(found);
+    if (world.isWanted(viewer, found)) ancestors.unshift(found);
     parent = found.inReplyTo;
   }
   const descendants: Post[] = [];
   const walk = (uri: string) => {
     const replies = world.getReplies(uri).sort((a, b) => a.createdAtMs - b.createdAtMs);
     for (const reply of replies) {
-      if (server.knows(reply.uri) && world.canSee(viewer, reply)) descendants.push(reply);
+      if (server.knows(reply.uri) && world.isWanted(viewer, reply)) descendants.push(reply);
       walk(reply.uri);
     }
   };

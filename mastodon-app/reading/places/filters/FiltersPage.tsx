@@ -7,6 +7,7 @@ import { useOpened } from "../../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../../core/kit/useTitle.ts";
 import { states } from "../../../core/state/states.ts";
 import { EmptyState } from "../../lists/EmptyState.tsx";
+import { FailedReload } from "../../lists/FailedReload.tsx";
 import { useLoaded } from "../../lists/useLoaded.ts";
 import { PlainPage } from "../PlainPage.tsx";
 import { ExpiryText } from "./ExpiryText.tsx";
@@ -49,6 +50,7 @@ export function FiltersPage() {
     >
       {filters.length > 0 ? (
         <>
+          {state === "error" && <FailedReload text={t("Unable to load filters.")} onRetry={reload} />}
           <ul class="filters-list">
             {filters.map((filter) => (
               <li key={filter.id}>

@@ -12,6 +12,7 @@ import { useTitle } from "../../../core/kit/useTitle.ts";
 import { type StoredStatus, states } from "../../../core/state/states.ts";
 import { attempt } from "../../../core/util/attempt.ts";
 import { EmptyState } from "../../lists/EmptyState.tsx";
+import { FailedReload } from "../../lists/FailedReload.tsx";
 import { useLoaded } from "../../lists/useLoaded.ts";
 import { PlainPage } from "../PlainPage.tsx";
 import { ScheduledPostPreview } from "./ScheduledPostPreview.tsx";
@@ -63,17 +64,20 @@ export function ScheduledPosts() {
       }
     >
       {posts.length > 0 ? (
-        <ul class="scheduled-posts">
-          {posts.map((one) => (
-            <li key={one.post.id}>
-              <ScheduledPostPreview
-                status={one.post}
-                scheduledAt={one.scheduledAt}
-                onClick={() => open(one)}
-              />
-            </li>
-          ))}
-        </ul>
+        <>
+          {state === "error" && <FailedReload text={t("Unable to load posts")} onRetry={reload} />}
+          <ul class="scheduled-posts">
+            {posts.map((one) => (
+              <li key={one.post.id}>
+                <ScheduledPostPreview
+                  status={one.post}
+                  scheduledAt={one.scheduledAt}
+                  onClick={() => open(one)}
+                />
+              </li>
+            ))}
+          </ul>
+        </>
       ) : state === "error" && isMissing(error) ? (
         <p class="state">{t("Your server can't schedule posts.")}</p>
       ) : (
