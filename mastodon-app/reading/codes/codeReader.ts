@@ -33,7 +33,7 @@ interface CodeReader {
 /** On phones without the maker's services there is a detector that knows no codes. */
 async function createDetector(): Promise<Detector | undefined> {
   const { BarcodeDetector } = globalThis;
-  const formats = await BarcodeDetector?.getSupportedFormats().catch(() => []);
+  const formats = await BarcodeDetector?.getSupportedFormats().catch((): string[] => []);
   return BarcodeDetector && formats?.includes(FORMAT)
     ? new BarcodeDetector({ formats: [FORMAT] })
     : undefined;

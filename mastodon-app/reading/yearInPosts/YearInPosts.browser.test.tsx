@@ -97,3 +97,10 @@ it("Back finds a month, and a search in it, as they were left", async () => {
   await leaveAndReturn(60);
   expect(find<HTMLInputElement>('input[name="q"]').value).toBe("bread");
 });
+
+it("a year that isn't kept here says so, and leads to where one is made", async () => {
+  await open(`/yip?year=${YEAR - 1}`);
+  await expect.poll(getText).toContain("This year isn't kept on this device.");
+  await act(async () => find(".state a").click());
+  await expect.poll(getText).toContain("Generate");
+});

@@ -317,6 +317,17 @@ export function YearInPosts() {
             <TryAgain onRetry={() => void open()} />
           </div>
         )}
+        {year && uiState === "no-data" && (
+          <div class="state">
+            <p>This year isn't kept on this device.</p>
+            <Link class="btn" to="/yip">
+              Year in Posts
+            </Link>
+          </div>
+        )}
+        {year && uiState === "results" && posts.length === 0 && (
+          <p class="state">{t("Nothing to see here yet.")}</p>
+        )}
         {year && uiState === "results" && (
           <YearResults
             posts={posts}
