@@ -128,7 +128,10 @@ export function SearchResultList({ state: found, instance, type, toTyped }: Sear
   const statuses = useUnbarredPosts(found.results.statuses);
   const state = { ...found, results: { ...found.results, statuses } };
   const { results, phase } = state;
-  return arrangeSections(results, type).map(({ key, heading, seeMore, empty }) => {
+  const sections = arrangeSections(results, type);
+  // All come with one answer, and one sentence about it is enough.
+  const awaited = sections.find(({ key }) => results[key].length === 0)?.key;
+  return sections.map(({ key, heading, seeMore, empty }) => {
     const List = LISTS[key];
     return (
       <section key={key}>
@@ -158,7 +161,7 @@ export function SearchResultList({ state: found, instance, type, toTyped }: Sear
           phase !== "error" &&
           (phase !== "loading" || !type) && (
             <p class="ui-state insignificant">
-              {phase === "loading" ? <Loader isAnswer /> : empty && t(empty)}
+              {phase === "loading" ? <Loader isAnswer={key === awaited} /> : empty && t(empty)}
             </p>
           )
         )}

@@ -85,3 +85,11 @@ it("further hashtags are found on servers where they have nothing but a name", (
   // The server has ignored where the page was to begin.
   expect(addPage(name("tea"), name("tea"))).toEqual({ items: name("tea"), hasMore: false });
 });
+
+it("a search that takes long says so once", async () => {
+  stubServer(() => new Promise<null>(() => {}));
+  location.hash = "#/search?q=tide";
+  draw(<SearchScreen />);
+  await expect.poll(() => document.querySelectorAll(".loader").length).toBe(3);
+  expect(document.querySelectorAll(".long-wait")).toHaveLength(1);
+});
