@@ -7,6 +7,7 @@ import type { EventRecord } from "../../database/records.ts";
 import { isReplaceableKind, makeCoordinate } from "../../events/coordinates.ts";
 import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
 import { dedupeRelayUrls, excludeDefaultRelays, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { hasBeenSilentSince } from "../../relays/silence.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
 import type { SeenEvents } from "../seenEvents.ts";
@@ -21,6 +22,8 @@ const GATHER_FOR_MS = 50;
 /** Many relays give no more events than that for one question. */
 const MAX_BATCH_SIZE = 500;
 const RELAYS_PER_AUTHOR = 5;
+/** What other relays don't have counts as missing for so long, when the one that its code names was silent. */
+const MISSING_FOR_MS = 5 * 60_000;
 
 const HEX_ID = /^[0-9a-f]{64}$/;
 const COORDINATE = /^\d+:[0-9a-f]{64}:/;
@@ -133,6 +136,7 @@ export function createEventLookups(deps: EventLookupDeps) {
   }
 
   async function _fetchEvent(id: string): Promise<NostrEvent | undefined> {
+    const startMs = performance.now();
     const { filter, key, author, relays } = readPointer(id);
     let hasAnswer = false;
     const onanswer = () => {
@@ -154,7 +158,12 @@ export function createEventLookups(deps: EventLookupDeps) {
     if (event) keep(event, id);
     // It may be there all the same: the next one who asks starts anew.
     else if (!hasAnswer) eventDataLoader.clear(id);
+    else if (hasBeenSilentSince(startMs)) setTimeout(() => forgetMissing(id), MISSING_FOR_MS);
     return event;
+  }
+
+  async function forgetMissing(id: string): Promise<void> {
+    if (eventDataLoader.has(id) && !(await eventDataLoader.load(id))) eventDataLoader.clear(id);
   }
 
   function keep(event: NostrEvent, askedId: string): void {

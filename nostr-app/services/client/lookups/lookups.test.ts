@@ -3,6 +3,7 @@ import { naddrEncode, neventEncode } from "nostr-tools/nip19";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeCoordinate } from "../../events/coordinates.ts";
 import { createFakeEvent } from "../../events/createFakeEvent.ts";
+import { noteSilence } from "../../relays/silence.ts";
 import { localStorageService } from "../../settings/localStorageService.ts";
 import { createOwnEventChanges } from "../ownEventChanges.ts";
 import { createRelayChoice } from "../relayChoice.ts";
@@ -509,6 +510,26 @@ describe("an event", () => {
     last().send(article);
     last().answer();
     expect(await peek(lookup)).toEqual(article);
+  });
+
+  test("that only a silent relay may have is asked for again after a while", async () => {
+    const { asked, last, fetchEvent } = setUp();
+    const code = neventEncode({ id: event.id, relays: ["wss://silent.example/"] });
+    const missing = fetchEvent(code);
+    await settle();
+    last().answer();
+    last().answer();
+    await settle();
+    noteSilence();
+    last().giveUp();
+    expect(await peek(missing)).toBeUndefined();
+    expect(await peek(fetchEvent(code))).toBeUndefined();
+    expect(asked).toHaveLength(2);
+    await vi.advanceTimersByTimeAsync(5 * 60_000);
+    const lookup = fetchEvent(code);
+    await settle();
+    last().send(event);
+    expect(await peek(lookup)).toEqual(event);
   });
 
   test("that no relay could be asked for is asked for again", async () => {
