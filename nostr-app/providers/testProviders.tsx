@@ -86,6 +86,7 @@ export function createNostrValue(changes: Partial<NostrValue> = {}): NostrValue 
     pinListEvent: null,
     pinnedUsersEvent: null,
     areListsKnown: false,
+    areOwnRelaysSilent: false,
     updateRelayListEvent: refuse,
     updateProfileEvent: refuse,
     updateFollowListEvent: refuse,

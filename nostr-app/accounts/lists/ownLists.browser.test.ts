@@ -93,11 +93,13 @@ test("lists that only the account's own relay has come once it can be reached", 
   await own.behave({ refusesConnections: true });
   const { actions, lists } = await startTestAccounts({ relays: [known] });
   await actions.nsecLogin(nsec);
-  await eventually(() => expect(lists.get()).toMatchObject({ muteListEvent: null, areListsKnown: true }));
+  await eventually(() =>
+    expect(lists.get()).toMatchObject({ muteListEvent: null, areOwnRelaysSilent: true, areListsKnown: true }),
+  );
   await own.behave({ refusesConnections: false });
   await eventually(() => {
     window.dispatchEvent(new Event("online"));
-    expect(lists.get().muteListEvent).toEqual(mutes);
+    expect(lists.get()).toMatchObject({ muteListEvent: mutes, areOwnRelaysSilent: false });
   });
 });
 

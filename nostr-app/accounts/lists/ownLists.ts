@@ -41,6 +41,7 @@ const NOTHING: OwnLists = {
   pinListEvent: null,
   pinnedUsersEvent: null,
   areListsKnown: false,
+  areOwnRelaysSilent: false,
 };
 
 const NOTHING_SEEN = { notificationsSeenAt: -1 };
@@ -222,12 +223,14 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
       const { write, isKnown, hasAnswer } = relayList;
       if (!signal.aborted) await refreshLists(pubkey, write, answered, signal);
       if (signal.aborted) return;
+      // Most lists are only where the account writes.
+      const areOwnRelaysSilent = !write.some((url) => answered.has(url));
+      if (store.get().areOwnRelaysSilent !== areOwnRelaysSilent) store.set({ areOwnRelaysSilent });
       if (!store.get().areListsKnown && (hasAnswer || answered.size > 0)) {
         store.set({ areListsKnown: true });
         fireAndForget(() => indexFollowings(pubkey, signal));
       }
-      // Most lists are only where the account writes.
-      if (isKnown && write.some((url) => answered.has(url))) return;
+      if (isKnown && !areOwnRelaysSilent) return;
       await untilOnline(waitMs, signal);
     }
   }

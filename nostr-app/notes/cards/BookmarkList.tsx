@@ -23,10 +23,12 @@ export function getBookmarkCodes(list: Pick<NostrEvent, "tags"> | null): string[
 /** What the user has kept for later. */
 export function BookmarkList() {
   const t = useMessages();
-  const { pubkey, bookmarkListEvent, areListsKnown } = useNostr();
+  const { pubkey, bookmarkListEvent, areListsKnown, areOwnRelaysSilent } = useNostr();
   const codes = useMemo(() => getBookmarkCodes(bookmarkListEvent), [bookmarkListEvent]);
   if (pubkey && !bookmarkListEvent && !areListsKnown)
     return <NoteCardSkeleton className="bookmark-skeleton" />;
+  if (!bookmarkListEvent && areOwnRelaysSilent)
+    return <p className="list-end">{t("Try again later or check your connection")}</p>;
   if (codes.length === 0) return <p className="list-end">{t("no bookmarks found")}</p>;
   return (
     <StepwiseList

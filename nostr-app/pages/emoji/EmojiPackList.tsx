@@ -11,14 +11,18 @@ import { StepwiseList } from "../../ui/lists/StepwiseList.tsx";
 /** The emoji sets of the user's list; the one added last comes first. */
 export function EmojiPackList() {
   const t = useMessages();
-  const { pubkey, userEmojiListEvent, areListsKnown } = useNostr();
+  const { pubkey, userEmojiListEvent, areListsKnown, areOwnRelaysSilent } = useNostr();
   const codes = useMemo(() => {
     const tags = userEmojiListEvent?.tags.filter(tagNameEquals("a")) ?? [];
     return tags.flatMap((tag) => generateBech32IdFromATag(tag) ?? []).reverse();
   }, [userEmojiListEvent]);
 
   if (pubkey && !userEmojiListEvent && !areListsKnown) return <NoteCardSkeleton />;
-  if (codes.length === 0) return <p className="emoji-packs-empty">{t("no emoji packs found")}</p>;
+  if (codes.length === 0) {
+    const isSilent = !userEmojiListEvent && areOwnRelaysSilent;
+    const text = isSilent ? "Try again later or check your connection" : "no emoji packs found";
+    return <p className="emoji-packs-empty">{t(text)}</p>;
+  }
   return (
     <StepwiseList items={codes} getKey={(code) => code} row={(code) => <EmojiPackListItem naddr={code} />} />
   );

@@ -15,11 +15,12 @@ import "./MyEmojisSection.css";
 /** The user's own emoji that belong to no set. */
 export function MyEmojisSection({ className }: { className?: string }) {
   const t = useMessages();
-  const { pubkey, userEmojiListEvent, areListsKnown, checkLogin } = useNostr();
+  const { pubkey, userEmojiListEvent, areListsKnown, areOwnRelaysSilent, checkLogin } = useNostr();
   const { push } = useSecondaryPage();
   const { standalone } = useAtomValue(emojiCollectionsAtom);
   const hasEmojis = standalone.length > 0;
   const isUnknown = pubkey !== null && !userEmojiListEvent && !areListsKnown;
+  const isSilent = !userEmojiListEvent && areOwnRelaysSilent;
   return (
     <section className={joinClasses("my-emojis", className)}>
       <header>
@@ -53,7 +54,7 @@ export function MyEmojisSection({ className }: { className?: string }) {
           <Skeleton />
         </div>
       ) : (
-        <p>{t("No custom emojis yet")}</p>
+        <p>{t(isSilent ? "Try again later or check your connection" : "No custom emojis yet")}</p>
       )}
     </section>
   );

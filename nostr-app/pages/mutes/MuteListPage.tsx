@@ -19,10 +19,12 @@ interface MuteListPageProps {
 /** Whom the user has muted. Who is no longer muted keeps the row, so that a slip of the finger is soon mended. */
 export function MuteListPage(props: MuteListPageProps) {
   const t = useMessages();
-  const { pubkey, profile, isInitialized } = useNostr();
+  const { pubkey, profile, isInitialized, muteListEvent, areOwnRelaysSilent } = useNostr();
   const pubkeys = useMutedAtFirst();
   if (!pubkey && isInitialized) return <NotFoundPage {...props} />;
   const title = profile ? t("username's muted", { username: profile.username }) : t("Muted");
+  const isSilent = !muteListEvent && areOwnRelaysSilent;
+  const nobody = isSilent ? t("Try again later or check your connection") : t("n users", { count: 0 });
   return (
     <SecondaryPageLayout {...props} title={title} displayScrollToTopButton>
       {pubkeys ? (
@@ -31,7 +33,7 @@ export function MuteListPage(props: MuteListPageProps) {
           items={pubkeys}
           getKey={(muted) => muted}
           row={(muted) => <MuteListItem pubkey={muted} />}
-          end={pubkeys.length === 0 && <p className="list-end">{t("n users", { count: 0 })}</p>}
+          end={pubkeys.length === 0 && <p className="list-end">{nobody}</p>}
         />
       ) : (
         <PeopleSkeleton />

@@ -34,6 +34,8 @@ export interface OwnLists {
   pinnedUsersEvent: NostrEvent | null;
   /** A relay has told which of these there are. */
   areListsKnown: boolean;
+  /** None of the relays that the account writes to has answered: a list that isn't there may be there. */
+  areOwnRelaysSilent: boolean;
 }
 
 /** Each takes a newly published event, stores it and shows it, unless a newer one is there. */
