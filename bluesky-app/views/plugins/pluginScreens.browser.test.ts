@@ -46,6 +46,7 @@ function createService() {
     $tab,
     $settingTabs: { get: () => $tab.get() },
     getPluginLoadStatus: () => $status.get(),
+    isLeftOut: () => false,
     getPage: (): unknown => null,
     permissionsManager: {
       getUserGrantedFetchOrigins: () => $origins.get(),

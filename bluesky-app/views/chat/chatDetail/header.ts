@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import "../../../ui/controls/app-icon.ts";
-import { formatHandle, getDisplayName, getGroupConvoDetails } from "../../../core/dataHelpers.ts";
+import { getDisplayName, getGroupConvoDetails, hasValidHandle } from "../../../core/dataHelpers.ts";
 import { moreMenuIconTemplate } from "../../../core/icons.ts";
 import {
   getPermalinkForConvo,
@@ -96,7 +96,7 @@ function getTitles(options: ChatHeaderOptions): { title: string | null; subtitle
   }
   const other = getOtherMember(convo, currentUserDid);
   if (!other) return { title: null, subtitle: null };
-  return { title: getDisplayName(other), subtitle: other.handle ? formatHandle(other) : null };
+  return { title: getDisplayName(other), subtitle: hasValidHandle(other) ? `@${other.handle}` : null };
 }
 
 export function chatHeaderTemplate(options: ChatHeaderOptions): TemplateResult {
