@@ -323,6 +323,21 @@ test("a post whose fate nobody can tell keeps its key", async () => {
   expect([form.state.idempotencyKey, server.posts.length]).toEqual([key, 1]);
 });
 
+test("a post that went out at its time, unheard of, isn't asked for a later one", async () => {
+  loseAnswers();
+  const form = createForm("Low tide");
+  form.change({ scheduledAt: inHours(1) });
+  await expect(send(form)).rejects.toThrow();
+  server.onAnswer = () => {};
+  vi.useFakeTimers({ now: inHours(2), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const created_at = inHours(-1).toISOString();
+  server.posts = server.posts.map(({ scheduled_at, ...post }) => ({ ...post, created_at }));
+  expect((await send(form)).id).toBe(server.posts[0]?.id);
+  server.posts = [];
+  await expect(send(form)).rejects.toThrow("The time has passed");
+});
+
 test("what is meant for later never goes to a server that would publish it at once", async () => {
   server.canSchedule = false;
   const form = createForm("Tomorrow");

@@ -68,10 +68,15 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
     throw new NoSchedulingError("No scheduling");
   await uploadMedia(form, deps);
   requireWanted(deps);
-  const { scheduledAt } = form.state;
-  if (scheduledAt && scheduledAt.getTime() <= Date.now()) throw new TimePassedError("The time has passed");
-
+  const { scheduledAt, openTries } = form.state;
   const current = createTry(form.state, { ...form.request, quote: form.activeQuote });
+  if (scheduledAt && scheduledAt.getTime() <= Date.now()) {
+    // The server may have published it at its time, when only the answer was lost.
+    const isTried = openTries.length > 0 && openTries.every((each) => isSameValue(each, current));
+    const found = isTried && (await findArrived(form, deps.masto));
+    if (found) return found;
+    throw new TimePassedError("The time has passed");
+  }
   const sent = await createPost(form, current, deps).catch((error: unknown) =>
     findFirstPost(form, deps, error),
   );
