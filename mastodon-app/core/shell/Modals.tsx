@@ -5,6 +5,7 @@ import { navigate, useLocation } from "../kit/links/router.tsx";
 import { focusDeck } from "../kit/sheets/focusDeck.ts";
 import { lazySheet } from "../kit/sheets/lazySheet.tsx";
 import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
+import { watchSheets } from "../kit/sheets/sheetStack.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
 import { getSheet } from "../start/sheets.ts";
 import { closeComposer, type States, states } from "../state/states.ts";
@@ -43,8 +44,8 @@ subscribe(states, (changes) => {
   );
   // Whichever sheet closes, the keyboard goes back to what was being read.
   if (flags.some(([, , value]) => !value)) focusDeck();
-  if (flags.some(([, , value]) => value)) hideOutcome();
 });
+watchSheets(hideOutcome);
 
 interface OpenSheetProps {
   flag: Flag;

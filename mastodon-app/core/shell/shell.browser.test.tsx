@@ -1,9 +1,10 @@
 import "../../styles/base.css";
 import type { mastodon } from "masto";
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { stubServer } from "../api/testServer.ts";
+import { coverLowerSheets } from "../kit/sheets/sheetStack.ts";
 import { clearPage, draw, find } from "../kit/testPage.tsx";
 import { LoggedInProvider } from "../start/loggedIn.ts";
 import { type ComposeProps, provideSheets } from "../start/sheets.ts";
@@ -140,14 +141,16 @@ it("a composer that can't be drawn can be closed", async () => {
   expect(states.showCompose).toBe(false);
 });
 
-it("that a post was published is not said over the next one", async () => {
+it.each([
+  ["the next one", () => userEvent.keyboard("c")],
+  ["a sheet of the page's own", async () => onTestFinished(coverLowerSheets(document.createElement("div")))],
+])("that a post was published is not said over %s", async (_name, openSheet) => {
   const outcome = page.getByText("Post published. Check it out.");
   await userEvent.keyboard("c");
   await expect.element(page.getByLabelText("Text")).toBeVisible();
   await act(() => closeComposer({ newStatus: { id: "1" } as mastodon.v1.Status }));
   await expect.element(outcome).toBeVisible();
-  await userEvent.keyboard("c");
-  await expect.element(page.getByLabelText("Text")).toBeVisible();
+  await openSheet();
   await expect.element(outcome).not.toBeInTheDocument();
 });
 
@@ -179,6 +182,17 @@ describe("shortcuts", () => {
     }
     await userEvent.keyboard("{Enter}");
     await expect.poll(() => types().join(" ")).toBe("bookmarks favourites trending");
+  });
+
+  it("take hashtags with their sign", async () => {
+    await change({ showShortcutsSettings: true });
+    await page.getByRole("button", { name: "Add shortcut…" }).click();
+    await page.getByLabelText("Timeline").selectOptions("hashtag");
+    await page.getByLabelText("#", { exact: true }).fill("#cats #dogs");
+    await page.getByRole("button", { name: "Add", exact: true }).click();
+    await expect
+      .poll(() => states.shortcuts)
+      .toEqual([{ type: "hashtag", hashtag: "cats dogs", instance: "" }]);
   });
 
   it("that the server keeps aren't replaced with none", async () => {

@@ -1,4 +1,8 @@
 const openSheets: HTMLElement[] = [];
+const listeners = new Set<() => void>();
+
+/** Tells whenever a sheet comes to cover the page, or another sheet. */
+export const watchSheets = (onOpen: () => void) => void listeners.add(onOpen);
 
 function showCovering(): void {
   for (const sheet of openSheets) {
@@ -11,6 +15,7 @@ function showCovering(): void {
 export function coverLowerSheets(sheet: HTMLElement | null): () => void {
   if (sheet) openSheets.push(sheet);
   showCovering();
+  for (const tell of listeners) tell();
   return () => {
     const position = sheet ? openSheets.indexOf(sheet) : -1;
     if (position >= 0) openSheets.splice(position, 1);

@@ -35,7 +35,7 @@ interface FieldProps {
 const TAGS_ID = "followed-hashtags-datalist";
 
 function Field({ field, value, disabled }: FieldProps) {
-  const { name, label, type, placeholder, pattern, isRequired } = field;
+  const { name, label, type, placeholder, isRequired } = field;
   const text = label === "#" || label === "@" ? label : t(label);
   if (type === "checkbox") {
     return (
@@ -59,7 +59,6 @@ function Field({ field, value, disabled }: FieldProps) {
         name={name}
         defaultValue={value}
         placeholder={typeof placeholder === "string" ? findPlaceholder(placeholder) : undefined}
-        pattern={pattern}
         required={isRequired}
         disabled={disabled}
         list={name === "hashtag" ? TAGS_ID : undefined}
@@ -83,6 +82,8 @@ function readForm(form: HTMLFormElement): Shortcut | null {
   return {
     type,
     ...others,
+    // People write tags with their sign.
+    ...(others.hashtag !== undefined && { hashtag: others.hashtag.replace(/[\s#＃]+/g, " ").trim() }),
     ...(others.instance !== undefined && { instance: cleanServerName(others.instance) }),
   };
 }
@@ -122,7 +123,7 @@ export function ShortcutForm({
     event.preventDefault();
     if (!(event.currentTarget instanceof HTMLFormElement)) return;
     const result = readForm(event.currentTarget);
-    if (!result) return;
+    if (!result || result.hashtag === "") return;
     onSubmit({ result, mode: shortcut ? "edit" : "add" });
     onClose?.();
   }

@@ -47,7 +47,6 @@ export interface ShortcutField {
   label: Message | "#" | "@";
   type: "text" | "checkbox" | "list";
   placeholder?: Message | string;
-  pattern?: string;
   isRequired?: boolean;
 }
 
@@ -76,7 +75,6 @@ export const SHORTCUT_TYPE_PARAMS: Partial<Record<ShortcutType, ShortcutField[]>
       label: "#",
       type: "text",
       placeholder: msg("e.g. PixelArt (Max 5, space-separated)"),
-      pattern: "[^#]+",
       isRequired: true,
     },
     { name: "media", label: msg("Media only"), type: "checkbox" },
