@@ -150,7 +150,7 @@ test.each([
   await page.locator(".composer-file-input").setInputFiles({ name: "a.jpg", mimeType: "image/jpeg", buffer });
   await composer(page).getByRole("img", { name: "Preview" }).waitFor();
   await composer(page).getByRole("button", { name: "Post", exact: true }).click();
-  await page.getByText("Your post was sent").waitFor({ timeout: 30_000 });
+  await page.getByText("Your post was sent").waitFor();
   const [post] = await readPosts(1, account);
   const size = Number(/"size":(\d+)/.exec(JSON.stringify(post?.value.embed))?.[1]);
   expect([size > limit / 2, size <= limit, uploads]).toEqual([true, true, tries]);

@@ -48,9 +48,14 @@ test("what is opened before its styles have come waits for them, also when they 
 });
 
 test("the side column of a profile doesn't wait for tabs that nobody has opened", async () => {
-  const page = await openClient({ account: "marta", path: "/profile" });
-  await page.locator(".post-action").first().waitFor();
-  await page.getByRole("complementary").getByText("Trending").waitFor({ timeout: 3000 });
+  const page = await openClient({ account: "marta", path: "/settings" });
+  // What loads only because the client has lost patience would come in some minutes.
+  await page.addInitScript(() => {
+    const now = performance.now.bind(performance);
+    performance.now = () => now() / 100;
+  });
+  await page.goto("/profile");
+  await page.getByRole("complementary").getByText("Trending").waitFor();
 });
 
 test("whoever presses while the network is away in the first second is told, and need only press again later", async () => {
@@ -64,10 +69,11 @@ test("whoever presses while the network is away in the first second is told, and
   const share = page.getByRole("button", { name: "Share" }).first();
   await share.waitFor();
   await page.context().setOffline(true);
-  await share.click();
-  const toast = page.getByText("That didn't work.");
-  await toast.waitFor();
-  expect((await page.locator(".toast-icon").boundingBox())?.width).toBeLessThan(40);
+  // A toast goes by itself.
+  const toast = page.getByText("That didn't work.").waitFor();
+  const iconWidth = page.locator(".toast-icon").evaluate((icon) => icon.getBoundingClientRect().width);
+  await Promise.all([share.click(), toast]);
+  expect(await iconWidth).toBeLessThan(40);
   isAway = false;
   await page.context().setOffline(false);
   await page.getByRole("complementary").getByText("Trending").waitFor();

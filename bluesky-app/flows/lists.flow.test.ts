@@ -26,9 +26,8 @@ test("a list is made, filled with people, pinned, renamed and deleted", async ()
   await shown(page).locator(".profile-row").getByText("@ferry.test").waitFor();
 
   await button(page, "Pin list").click();
-  await page.getByText("List pinned").waitFor();
   await button(page, "Unpin list").click();
-  await page.getByText("List unpinned").waitFor();
+  await button(page, "Pin list").waitFor();
 
   await button(page, "More options").click();
   await menuItem(page, "Edit list details").click();

@@ -76,16 +76,14 @@ test("every address shows its screen to somebody who is signed in", async () => 
   }
 });
 
-test("screens show what there is when servers leave out all that they may", {
-  timeout: 120_000,
-}, async () => {
+test("screens show what there is when servers leave out all that they may", async () => {
   const postPath = await findPostPath();
   const page = await openClient({ account: "marta", path: "/version.json" });
   const faults: string[] = [];
   page.on("pageerror", (error) => faults.push(error.stack ?? error.message));
   await answerBarely(page);
   await page.goto("/");
-  await page.locator(".page-visible").waitFor({ timeout: 20_000 });
+  await page.locator(".page-visible").waitFor();
   for (const [address, words] of [
     ["/", "marta.test"],
     [postPath, "We know, Jonas."],
@@ -100,7 +98,7 @@ test("screens show what there is when servers leave out all that they may", {
   ] as const) {
     await page.evaluate((target) => window.router.go(target), address);
     const shown = page.locator(".page-visible").getByText(words).filter({ visible: true }).first();
-    await shown.waitFor({ timeout: 20_000 });
+    await shown.waitFor();
   }
   expect(faults).toEqual([]);
 });

@@ -71,7 +71,7 @@ test("no key is made by itself while a silent relay may know of one; who presses
   const person = createPerson();
   await publishDmRelays(person, [relay, silent]);
   logIn(person);
-  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"), { timeout: 20_000 });
+  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"));
   const confirm = vi.spyOn(window, "confirm").mockReturnValueOnce(false).mockReturnValue(true);
   for (const isPressed of [false, true]) {
     await act(() => expect(get().enable(isPressed)).rejects.toThrow());

@@ -19,11 +19,10 @@ test("a relay set that only a silent relay has is there once that one answers", 
   const { signal } = new AbortController();
   const writeRelayUrls = [silent.url];
   const loading = loadRelaySetEvents({ pubkey, ids: ["sea"], writeRelayUrls, onfound, signal });
-  await expect.poll(() => query.mock.settledResults[0]?.type, { timeout: 20_000 }).toBe("fulfilled");
+  await expect.poll(() => query.mock.settledResults[0]?.type).toBe("fulfilled");
   await silent.behave({ refusesConnections: false });
   await expect
     .poll(() => window.dispatchEvent(new Event("online")) && onfound.mock.lastCall?.[0], {
-      timeout: 20_000,
       interval: 1000,
     })
     .toEqual(set);
