@@ -47,7 +47,10 @@ function isUsable(value: unknown): value is AccountRecord {
 export function readAccountsFile(text: string): AccountRecord[] {
   const content: unknown = JSON.parse(text);
   if (!isRecord(content) || !Array.isArray(content.accounts)) throw new TypeError("Not a list of accounts");
-  return content.accounts.filter(isUsable).map(withoutToken);
+  const usable = content.accounts.filter(isUsable);
+  // A list without anybody to choose would look like a file that holds nobody.
+  if (usable.length === 0 && content.accounts.length > 0) throw new TypeError("Accounts of another kind");
+  return usable.map(withoutToken);
 }
 
 /** Those that are here already first, each group in the file's order. */
