@@ -64,7 +64,7 @@ interface EmojiPickerProps {
 
 export function EmojiPicker({ onEmojiClick }: EmojiPickerProps) {
   const t = useMessages();
-  const { nativeCategories, nativeLoading, standalone, packs } = useEmojiCollections();
+  const { nativeCategories, nativeLoading, isNativeMissing, standalone, packs } = useEmojiCollections();
   const [chosenTab, setTab] = useState(SYSTEM);
   /** None while the tabs show. */
   const [query, setQuery] = useState<string>();
@@ -142,6 +142,7 @@ export function EmojiPicker({ onEmojiClick }: EmojiPickerProps) {
           key={query === undefined ? tab : "search"}
           {...{ sections, skinTone }}
           onPick={handlePick}
+          {...(isNativeMissing && { emptyText: t("Try again later or check your connection") })}
         />
       )}
       {query === undefined && tab === SYSTEM && <SkinToneSelect value={skinTone} onChange={handleSkinTone} />}

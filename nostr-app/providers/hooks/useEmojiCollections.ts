@@ -9,12 +9,15 @@ const NONE: EmojiCategory[] = [];
 export function useEmojiCollections(): Pick<EmojiCollections, "standalone" | "packs"> & {
   nativeCategories: EmojiCategory[];
   nativeLoading: boolean;
+  /** The characters could not be had. They come once the network is back. */
+  isNativeMissing: boolean;
 } {
   const { standalone, packs } = useAtomValue(emojiCollectionsAtom);
   const { isFetching, value: catalog = peekEmojiCatalog() } = useLookup("catalog", loadEmojiCatalog);
   return {
     nativeCategories: catalog?.categories ?? NONE,
     nativeLoading: isFetching && !catalog,
+    isNativeMissing: !isFetching && !catalog,
     standalone,
     packs,
   };
