@@ -47,6 +47,12 @@ function pins(preferences: Preferences): string[] {
   return preferences.getPinnedFeeds().map((item) => item.value);
 }
 
+it("names no labeler that servers can't read", () => {
+  const labelers = [{ did: "labeler.example" }, { did: LABELER }];
+  const preferences = new Preferences([{ $type: "app.bsky.actor.defs#labelersPref", labelers }], []);
+  expect(preferences.getLabelerDids()).toEqual([LABELER, BSKY_LABELER_DID]);
+});
+
 it("gives signed-out readers one feed and the network's own labeler", () => {
   const preferences = Preferences.createLoggedOutPreferences();
   expect(pins(preferences)).toEqual([LOGGED_OUT_FEED_URI]);

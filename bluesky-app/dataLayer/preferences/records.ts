@@ -1,4 +1,5 @@
 import { BSKY_LABELER_DID } from "../../core/config.ts";
+import { isValidDid } from "../../core/utils.ts";
 import type { PreferenceRecord } from "../../core/wire.ts";
 
 export const HIDDEN_POSTS_PREF_TYPE = "app.bsky.actor.defs#tavrelHiddenPostsPref";
@@ -53,10 +54,13 @@ export function findOrAddPreference<Type extends PreferenceRecord["$type"]>(
   return empty;
 }
 
-/** The subscribed labelers, then the network's own, whose labels always count. */
+/**
+ * The subscribed labelers, then the network's own, whose labels always count. Other clients write this list too, and
+ * servers refuse every request that names one that they can't read.
+ */
 export function labelerDidsOf(records: readonly PreferenceRecord[]): string[] {
   const subscribed = findPreference(records, LABELERS_PREF_TYPE)?.labelers ?? [];
-  return [...subscribed.map((labeler) => labeler.did), BSKY_LABELER_DID];
+  return [...subscribed.map((labeler) => labeler.did).filter(isValidDid), BSKY_LABELER_DID];
 }
 
 export function removeWhere<Item>(list: Item[], isUnwanted: (item: Item) => boolean): void {
