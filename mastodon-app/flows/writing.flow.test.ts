@@ -6,6 +6,7 @@ import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { resolveLocalhostNames } from "../../practice/shared/localhostNames.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import { loseAnswer } from "./loseAnswer.ts";
 
 interface Post {
   id: string;
@@ -139,7 +140,8 @@ test("a server that breaks over the second try says nothing of it: the post is o
 test("a server that knows no keys and no edits holds a post once, also after a correction", async () => {
   const page = await openClient({ account: "lukas", hostName: HOST });
   const control = getControl();
-  await control.loseAnswer(POSTS, { method: "POST", origin: getOrigin() });
+  await page.locator("#home-page .timeline-item").first().waitFor();
+  await loseAnswer(page, "POST", POSTS);
   await openComposer(page, `Oat cakes ${mark}`);
   await send(page);
   await waitForEnd(page);
@@ -149,7 +151,10 @@ test("a server that knows no keys and no edits holds a post once, also after a c
   // The client can't look for it either.
   await control.add({ match: "/statuses?limit=40", origin: getOrigin(), answer: { status: 500 } });
   await openComposer(page, `Rye breda ${mark}`);
-  await failToHear(page, control);
+  await loseAnswer(page, "POST", POSTS);
+  await send(page);
+  await page.locator(".toastify.alert").first().waitFor();
+  await control.clear();
   expect(await listPosts(page, "lukas")).toHaveLength(1);
   await getField(page).fill(`Rye bread ${mark}`);
   await send(page);
