@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { getErrorMessages } from "./getErrorMessages.ts";
 
 test.each([
@@ -17,4 +17,15 @@ test.each([
   ["nothing", undefined, ["Something went wrong"]],
 ])("%s speaks", (_, failure, messages) => {
   expect(getErrorMessages(failure)).toEqual(messages);
+});
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test("without a network one sentence stands for all relays", () => {
+  vi.stubGlobal("navigator", { onLine: false });
+  const failure = new AggregateError([
+    new Error("a: network is offline"),
+    new Error("b: network is offline"),
+  ]);
+  expect(getErrorMessages(failure)).toEqual(["Try again later or check your connection"]);
 });

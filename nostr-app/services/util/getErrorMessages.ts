@@ -1,7 +1,12 @@
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 
-/** What a failure says, a toast for each text: a combined error speaks through its inner errors. */
+/**
+ * What a failure says, a toast for each text: a combined error speaks through its inner errors. Without a network all
+ * relays say the same.
+ */
 export function getErrorMessages(failure: unknown, unknownReason = "Something went wrong"): string[] {
+  if (failure instanceof AggregateError && globalThis.navigator?.onLine === false)
+    return [lookupMessage("Try again later or check your connection")];
   const messages = listMessages(failure);
   return messages.length > 0 ? messages : [lookupMessage(unknownReason)];
 }
