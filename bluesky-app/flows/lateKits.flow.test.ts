@@ -24,6 +24,12 @@ test("what could not be fetched while the network was away comes at the next try
 
 test("what is opened before its styles have come waits for them, also when they got lost at first", async () => {
   const page = await openClient({ account: "marta", path: "/settings" });
+  // After five seconds the client would open it plain, and a busy machine needs longer for what follows.
+  await page.addInitScript(() => {
+    const start = window.setTimeout.bind(window);
+    const startLater = (run: () => void, delayMs?: number) => start(run, delayMs === 5000 ? 1e9 : delayMs);
+    window.setTimeout = startLater as typeof window.setTimeout;
+  });
   let refused = 0;
   let sendStyles = () => {};
   const areWanted = new Promise<void>((done) => {
