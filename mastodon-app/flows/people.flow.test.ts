@@ -241,4 +241,22 @@ test("on a phone nothing lies over the main button of a profile, or over an open
       return y + height < menu.y;
     })
     .toBe(true);
+
+  // The menu of a post reaches to where messages go meanwhile.
+  await page.keyboard.press("Escape");
+  await page.goto("/#/");
+  await page.locator("#home-page .timeline-item .status").first().click({ button: "right" });
+  await page.locator(".szh-menu--state-open").getByText("Copy", { exact: true }).waitFor();
+  await page.evaluate(() => Object(window)._showToast({ text: "Post liked", duration: -1 }));
+  const notice = page.locator(".toastify.on").filter({ hasText: "Post liked" });
+  await notice.waitFor();
+  await expect
+    .poll(() =>
+      notice.evaluate((element) => {
+        const { x, y, width, height } = element.getBoundingClientRect();
+        const top = document.elementFromPoint(x + width / 2, y + height / 2);
+        return Boolean(top?.closest(".szh-menu--state-open"));
+      }),
+    )
+    .toBe(true);
 });
