@@ -76,11 +76,27 @@ export function installGate(server: Server): void {
     return found;
   }
 
+  const answering = new Set<ServerResponse>();
+  const endLine = (response: ServerResponse) => {
+    if (!response.headersSent) response.setHeader("connection", "close");
+  };
+
+  /**
+   * What a browser has sent over a line that it had used before, and got no answer to, it sends again by itself, so that a
+   * post would be there several times: while answers get lost each request has a line of its own.
+   */
+  function endUsedLines(): void {
+    for (const response of answering) endLine(response);
+    server.closeIdleConnections();
+  }
+
   async function control(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
     const [subject, id] = path.split("/");
     const owner = String(request.headers["practice-owner"] ?? "");
     if (subject === "rules" && request.method === "POST") {
-      rules.push({ owner, rule: JSON.parse(await readBody(request)) });
+      const rule: ControlRule = JSON.parse(await readBody(request));
+      rules.push({ owner, rule });
+      if (rule.losesAnswer) endUsedLines();
     } else if (subject === "rules" && request.method === "DELETE") {
       rules = rules.filter((each) => each.owner !== owner);
       for (const [key, each] of held) {
@@ -139,6 +155,9 @@ export function installGate(server: Server): void {
   }
 
   server.on("request", (request, response) => {
+    answering.add(response);
+    response.once("close", () => answering.delete(response));
+    if (rules.some(({ rule }) => rule.losesAnswer)) endLine(response);
     handle(request, response).catch((error: unknown) => {
       console.error("[practice]", error);
       if (!response.headersSent) sendJson(response, 500, { error: "PracticeError", message: String(error) });

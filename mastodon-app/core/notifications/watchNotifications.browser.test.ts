@@ -64,6 +64,23 @@ it("asks every 20 seconds where nothing is streamed, also when the first check h
   expect(requests).toHaveLength(2);
 });
 
+it("calls nothing new that the user has looked at while the answer was on its way", async () => {
+  stop = watchNotifications();
+  await passTime(10);
+  let answer = (_: object[]) => {};
+  stubServer(
+    () =>
+      new Promise<object[]>((resolve) => {
+        answer = resolve;
+      }),
+  );
+  await passTime(20_000);
+  states.notificationsLast = { id: "6", askedAtMs: Date.now() };
+  answer([{ id: "6", type: "mention" }]);
+  await passTime(10);
+  expect(states.notificationsShowNew).toBe(false);
+});
+
 it("marks a follow request once: the page of notifications doesn't list it", async () => {
   notifications = [{ id: "9", type: "follow_request" }];
   stop = watchNotifications();

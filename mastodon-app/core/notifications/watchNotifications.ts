@@ -101,7 +101,9 @@ async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
   const last = states.notificationsLast;
   // A check that fails has found nothing; the next one may.
   const newest = last ? await fetchNewest(api, last.id).catch(() => undefined) : undefined;
-  if (!newest || newest.id === noticedRequest) return;
+  // Somebody has looked at the list meanwhile: the next check tells what is new to them.
+  const isOutdated = () => states.notificationsLast?.id !== last?.id;
+  if (!newest || newest.id === noticedRequest || isOutdated()) return;
   if (newest.type === "follow_request") noticedRequest = newest.id;
   else newestHeard = { id: newest.id, atMs: Date.now() };
   if (isPoll) {
@@ -110,6 +112,7 @@ async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
   }
   // Another client may have shown them already.
   const markers = await api.masto.v1.markers.fetch({ timeline: ["notifications"] }).catch(() => undefined);
+  if (isOutdated()) return;
   states.notificationsShowNew = markers?.notifications?.lastReadId !== newest.id;
 }
 
