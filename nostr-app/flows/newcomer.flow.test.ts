@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
@@ -5,6 +6,15 @@ import { expectAccount, getSamples } from "./accountSamples.ts";
 
 const { urls } = getClient<NostrNetwork>();
 const { down = "", ordinary = "", second = "" } = urls.relays;
+
+async function signUp(page: Page): Promise<void> {
+  await getSamples(page).getByRole("button", { name: "Login" }).click();
+  await page.getByRole("button", { name: "Create New Account" }).click();
+  await page.getByLabel("I have safely backed up my private key").click();
+  await page.getByRole("button", { name: "Continue" }).click();
+  await page.getByRole("button", { name: "Complete Signup" }).click();
+  await expectAccount(page, "nsec");
+}
 
 test("somebody new is asked nothing although a relay is dead: there is nothing to lose yet", async () => {
   const page = await openClient({ path: "/kit" });
@@ -16,12 +26,7 @@ test("somebody new is asked nothing although a relay is dead: there is nothing t
   const relays = JSON.stringify([down, ordinary, second]);
   await page.evaluate((urls) => localStorage.setItem("defaultRelayUrls", urls), relays);
   await page.reload();
-  await getSamples(page).getByRole("button", { name: "Login" }).click();
-  await page.getByRole("button", { name: "Create New Account" }).click();
-  await page.getByLabel("I have safely backed up my private key").click();
-  await page.getByRole("button", { name: "Continue" }).click();
-  await page.getByRole("button", { name: "Complete Signup" }).click();
-  await expectAccount(page, "nsec");
+  await signUp(page);
   await page.goto(`/notes/${urls.events.greenWindow}`);
   await page.locator(".note-author-name").first().hover();
   const card = page.locator(".profile-card");
@@ -36,4 +41,21 @@ test("somebody new is asked nothing although a relay is dead: there is nothing t
   await page.getByRole("button", { name: "Save and Continue" }).click();
   await page.getByText("Encryption key published").waitFor();
   expect(questions).toEqual([]);
+});
+
+test("the first note of somebody who follows nobody stands on the home page, also the next time", async () => {
+  const page = await openClient({ path: "/kit" });
+  await signUp(page);
+  await page.goto("/");
+  const welcome = page.getByRole("heading", { name: "Welcome to Corvane!" });
+  await welcome.waitFor();
+  await page.getByRole("navigation").getByRole("button", { name: "Post", exact: true }).click();
+  const editor = page.getByRole("dialog");
+  await editor.getByRole("textbox", { name: "Write something..." }).fill("Good morning, harbour");
+  await editor.getByRole("button", { name: "Post", exact: true }).click();
+  const note = page.locator(".note-card").filter({ hasText: "Good morning, harbour" });
+  await note.waitFor();
+  expect(await welcome.count()).toBe(0);
+  await page.reload();
+  await note.waitFor();
 });

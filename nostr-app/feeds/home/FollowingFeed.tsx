@@ -1,20 +1,24 @@
 import { Users } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { Contacts } from "nostr-tools/kinds";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { OpeningFeed } from "../../services/client/openingFeed.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { FeedTrustScoreFilterId } from "../../services/constants/policies.ts";
+import { isReplyNoteEvent } from "../../services/events/references.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
 import { clientService, openingFeed } from "../../services/singletons.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { useFeedTimeline } from "../list/useFeedTimeline.ts";
+import { useNoteRules } from "../list/useNoteRules.ts";
 import { useIsMuteListKnown } from "../notifications/service/useIsMuteListKnown.ts";
 import { NormalFeed } from "../tabs/NormalFeed.tsx";
+import { useKindFilter } from "../tabs/useKindFilter.ts";
 import { FeedUnreached } from "./FeedUnreached.tsx";
 import { useFeedRequests } from "./useFeedRequests.ts";
 import "./Welcome.css";
@@ -93,11 +97,11 @@ function useMayShowNotes(): boolean {
 
 /** What the people write whom the user follows. */
 export function FollowingFeed() {
+  const { pubkey } = useNostr();
   const { found, isLate, retry, refresh } = useFollowingRequests();
   const shown = useMayShowNotes() ? found : undefined;
-  if (found?.isFollowingNobody) return <FollowingWelcome />;
   if (isLate) return <FeedUnreached onRetry={retry} />;
-  return (
+  const feed = (
     <NormalFeed
       feedId={FeedTrustScoreFilterId.FOLLOWING}
       subRequests={shown?.subRequests ?? []}
@@ -106,6 +110,36 @@ export function FollowingFeed() {
       onRefresh={refresh}
     />
   );
+  if (!found?.isFollowingNobody) return feed;
+  return (
+    <UntilFirstNote key={pubkey} subRequests={found.subRequests} feed={feed}>
+      <FollowingWelcome />
+    </UntilFirstNote>
+  );
+}
+
+const FIRST_NOTES = { limit: 10 };
+
+interface UntilFirstNoteProps {
+  /** They ask for the user's own notes only. */
+  subRequests: SubRequest[];
+  feed: ReactNode;
+  children: ReactNode;
+}
+
+/** Shows its children until the user has written something that the feed can show. */
+function UntilFirstNote({ subRequests, feed, children }: UntilFirstNoteProps) {
+  const { getShowKinds } = useKindFilter();
+  const showKinds = getShowKinds(FeedTrustScoreFilterId.FOLLOWING);
+  const { isHidden } = useNoteRules({});
+  const { state } = useFeedTimeline(
+    { subRequests, showKinds, ...FIRST_NOTES, storedFilter: FIRST_NOTES },
+    { chooseDirect: (arrivals) => arrivals },
+  );
+  const isWritten = [...state.events, ...state.storedEvents].some(
+    (event) => !isHidden(event) && !isReplyNoteEvent(event),
+  );
+  return isWritten ? feed : children;
 }
 
 function FollowingWelcome() {
