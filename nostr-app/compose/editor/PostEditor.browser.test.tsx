@@ -501,3 +501,9 @@ test("a stored document that can't be read any more costs nothing but its looks"
   await press("Write");
   await expect.element(getText()).toHaveTextContent("Kept words");
 });
+
+test("a screen reader on a phone meets the window's title once", async () => {
+  await page.viewport(390, 844);
+  await openEditor();
+  expect(page.getByRole("heading", { name: "New Note" }).elements()).toHaveLength(1);
+});
