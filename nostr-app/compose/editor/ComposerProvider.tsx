@@ -5,19 +5,26 @@ import {
   type PostEditorRequest,
 } from "../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { loadEmojiCatalog } from "../../services/emoji/emojiCatalog.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
 import { untilLoaded } from "../../services/util/untilLoaded.ts";
-import { LazyExpressionPicker } from "../emoji/LazyExpressionPicker.tsx";
+import { LazyExpressionPicker, loadExpressionPicker } from "../emoji/LazyExpressionPicker.tsx";
 import { loadComposerBody } from "./loadComposerBody.ts";
 import { PostEditor } from "./PostEditor.tsx";
 
-/** Fetches the editor's code in good time: somebody may want to write when the network is gone. */
+const PARTS: (() => Promise<unknown>)[] = [
+  () => fetchCode(loadComposerBody),
+  () => fetchCode(loadExpressionPicker),
+  loadEmojiCatalog,
+];
+
+/** Fetches the editor and the emoji in good time: somebody may want to write or react when the network is gone. */
 function usePreparedEditor(): void {
   const { pubkey } = useNostr();
   const isNeeded = pubkey !== null;
   useEffect(() => {
-    if (isNeeded) runAfterFirstNotes(() => void untilLoaded(() => fetchCode(loadComposerBody)));
+    if (isNeeded) runAfterFirstNotes(() => PARTS.forEach((load) => void untilLoaded(load)));
   }, [isNeeded]);
 }
 

@@ -4,9 +4,9 @@ import { Spinner } from "../../ui/Spinner.tsx";
 import type { ExpressionPickerProps } from "./ExpressionPicker.tsx";
 import "./ExpressionPicker.css";
 
-const ExpressionPicker = lazyPage<ExpressionPickerProps>(
-  async () => (await import("./ExpressionPicker.tsx")).ExpressionPicker,
-);
+export const loadExpressionPicker = async () => (await import("./ExpressionPicker.tsx")).ExpressionPicker;
+
+const ExpressionPicker = lazyPage<ExpressionPickerProps>(loadExpressionPicker);
 
 /** For places from which the first notes must not wait for its code. */
 export const LazyExpressionPicker = (props: ExpressionPickerProps) => (
