@@ -24,7 +24,8 @@ interface EmojiGridProps {
   /** From 0, which is none, to 5. */
   skinTone: number;
   onPick: EmojiPick;
-  emptyText?: string;
+  /** Stands below what there is, or alone. */
+  notice?: string | undefined;
 }
 
 const STEPS: Record<string, number> = {
@@ -65,11 +66,11 @@ function useArrowKeys() {
   };
 }
 
-export function EmojiGrid({ sections, skinTone, onPick, emptyText }: EmojiGridProps) {
+export function EmojiGrid({ sections, skinTone, onPick, notice }: EmojiGridProps) {
   const t = useMessages();
   const keys = useArrowKeys();
   if (sections.every(({ items }) => items.length === 0)) {
-    return <p className="emoji-grid-empty">{emptyText ?? t("No emojis found")}</p>;
+    return <p className="emoji-grid-empty">{notice ?? t("No emojis found")}</p>;
   }
   return (
     <div ref={allowOwnScrolling} className="emoji-grid" {...keys}>
@@ -82,6 +83,7 @@ export function EmojiGrid({ sections, skinTone, onPick, emptyText }: EmojiGridPr
           index={index}
         />
       ))}
+      {notice && <p className="emoji-grid-empty">{notice}</p>}
     </div>
   );
 }

@@ -76,6 +76,9 @@ export function EmojiPicker({ onEmojiClick }: EmojiPickerProps) {
   const isStandalone = chosenTab === STANDALONE && standalone.length > 0;
   const tab = isStandalone || pack ? chosenTab : SYSTEM;
 
+  /** The characters belong in view, and are not there. */
+  const isIncomplete = isNativeMissing && (query?.trim() || (query === undefined && tab === SYSTEM));
+
   const sections = useMemo((): EmojiSection[] => {
     const used: EmojiSection = { id: "recent", label: t("Recently used"), type: "mixed", items: recent };
     const own: EmojiSection = { id: "own", label: t("My emojis"), type: "custom", items: standalone };
@@ -142,7 +145,7 @@ export function EmojiPicker({ onEmojiClick }: EmojiPickerProps) {
           key={query === undefined ? tab : "search"}
           {...{ sections, skinTone }}
           onPick={handlePick}
-          {...(isNativeMissing && { emptyText: t("Try again later or check your connection") })}
+          notice={isIncomplete ? t("Try again later or check your connection") : undefined}
         />
       )}
       {query === undefined && tab === SYSTEM && <SkinToneSelect value={skinTone} onChange={handleSkinTone} />}
