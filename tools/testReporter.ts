@@ -1,12 +1,19 @@
 import { writeFileSync } from "node:fs";
-import type { Reporter, TestModule } from "vitest/node";
+import type { Reporter, TestCase, TestModule } from "vitest/node";
 
 /** What `npm test` wants to know of a run of Vitest. */
 export interface TestReport {
   passed: number;
   failed: number;
-  /** Tests that failed at first: something in them or in the client depends on luck. */
+  /** Tests that failed at first, and how: something in them or in the client depends on luck. */
   passedLate: string[];
+}
+
+function describeLate(test: TestCase): string {
+  const [error] = test.result().errors ?? [];
+  const place = error?.stacks?.[0];
+  const reason = error?.message.split("\n", 1)[0] ?? "";
+  return `${test.module.relativeModuleId} > ${test.fullName}\n    ${reason}${place ? ` (line ${place.line})` : ""}`;
 }
 
 export class TestReporter implements Reporter {
@@ -23,9 +30,7 @@ export class TestReporter implements Reporter {
     const report: TestReport = {
       passed: count("passed"),
       failed: count("failed"),
-      passedLate: tests
-        .filter((test) => test.diagnostic()?.flaky)
-        .map((test) => `${test.module.relativeModuleId} > ${test.fullName}`),
+      passedLate: tests.filter((test) => test.diagnostic()?.flaky).map(describeLate),
     };
     writeFileSync(this.#path, JSON.stringify(report));
   }
