@@ -15,7 +15,7 @@ test("a year of posts is gathered, looked through and removed", async () => {
   await expect.poll(() => page.locator("#year-in-posts-page .status").count()).toBeGreaterThan(0);
   // Letters that no post has, also none of those that other flows write.
   await page.getByPlaceholder(`Search posts in ${year}…`).fill("ŋŋŋŋ");
-  await page.getByText("…", { exact: true }).waitFor();
+  await page.getByText("No results").waitFor();
 
   await page.goto("/#/yip");
   page.on("dialog", (dialog) => dialog.accept());

@@ -46,13 +46,14 @@ const leadsHere = ({ redirect_uri: known }: CredentialApplication) =>
 
 /** Servers delete clients that nobody uses, so a stored registration counts only beside a login that works. */
 async function findApplication(domain: string) {
+  const known = getCredentialApplication(domain);
+  if (!known || !leadsHere(known)) return null;
   const tokens = getAccounts().flatMap(({ instanceURL, accessToken }) =>
     instanceURL === domain && accessToken ? [accessToken] : [],
   );
   const checked = Promise.all(tokens.map((token) => confirmRefusal(token, domain)));
   await Promise.race([checked, wait(LOOKUP_TIMEOUT_MS)]);
-  const known = tokens.every(isRefused) ? null : getCredentialApplication(domain);
-  return known && leadsHere(known) ? known : null;
+  return tokens.every(isRefused) ? null : known;
 }
 
 async function register(domain: string) {
@@ -62,19 +63,24 @@ async function register(domain: string) {
   return application;
 }
 
-/** What has to be known of a server, asked side by side: one that never answers then holds nobody up twice. */
+/** What a sign-in needs of a server, asked side by side: one that never answers then holds nobody up twice. */
 const askServer = (domain: string) =>
-  Promise.all([findApplication(domain), supportsPKCE({ instanceURL: domain })]);
+  Promise.all([
+    findApplication(domain).then((known) => known ?? register(domain)),
+    supportsPKCE({ instanceURL: domain }),
+  ]);
 
 /** Prepares a sign-in and gives the address of the server's page where the user allows this client. */
 export async function beginSignIn(server: string): Promise<string> {
   const typed = server.toLowerCase();
-  const [domain, known] = await Promise.all([findDelegate(typed), askServer(typed)]);
+  const asked = askServer(typed);
+  // Where another server answers for this one, it doesn't matter what this one refuses.
+  asked.catch(() => {});
+  const domain = await findDelegate(typed);
   // The tab's own copy is safe from sign-ins in other tabs.
   for (const storage of [store.local, store.session]) storage.set("instanceURL", domain);
   deleteVerifier();
-  const [found, isProvable] = domain === typed ? known : await askServer(domain);
-  const application = found ?? (await register(domain));
+  const [application, isProvable] = await (domain === typed ? asked : askServer(domain));
   const request = {
     instanceURL: domain,
     client_id: application.client_id,

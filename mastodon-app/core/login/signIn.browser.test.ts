@@ -38,8 +38,12 @@ test.each([
   expect(new URL(await beginSignIn(SERVER)).searchParams.get("client_id")).toBe(clientID);
 });
 
-test("a server that takes requests and never answers holds a second account up for 15 seconds", async () => {
-  localStorage.accounts = JSON.stringify([createAccount("1", SERVER)]);
+test.each([
+  ["a second account", "client_id=old"],
+  ["a first one", "Late"],
+])("a server that takes requests and never answers holds %s up for 15 seconds", async (_, outcome) => {
+  if (outcome === "Late") delete localStorage.credentialApplications;
+  else localStorage.accounts = JSON.stringify([createAccount("1", SERVER)]);
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   vi.spyOn(AbortSignal, "timeout").mockImplementation((milliseconds) => {
@@ -53,9 +57,9 @@ test("a server that takes requests and never answers holds a second account up f
       new Promise((_, fail) => signal?.addEventListener("abort", () => fail(signal.reason))),
   );
   const ready = vi.fn();
-  void beginSignIn(SERVER).then(ready);
+  void beginSignIn(SERVER).then(ready, (error: Error) => ready(error.message));
   await vi.advanceTimersByTimeAsync(15_000);
-  expect(ready).toHaveBeenCalledWith(expect.stringContaining("client_id=old"));
+  expect(ready).toHaveBeenCalledWith(expect.stringContaining(outcome));
 });
 
 test("whoever the server doesn't let in yet is told why", async () => {

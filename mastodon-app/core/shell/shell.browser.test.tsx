@@ -200,6 +200,10 @@ describe("shortcuts", () => {
     await change({ showShortcutsSettings: true });
     await page.getByRole("button", { name: "Import/export" }).click();
     await expect.element(page.getByRole("button", { name: "Sync to server" })).toBeDisabled();
+    // Nor is anybody left waiting for those that it doesn't keep.
+    stubServer(() => [{ id: "1", note: "" }]);
+    await page.getByRole("button", { name: "Download shortcuts from server" }).click();
+    await expect.element(page.getByText("No new shortcuts to import")).toBeVisible();
     states.settings.shortcutSettingsCloudImportExport = false;
   });
 

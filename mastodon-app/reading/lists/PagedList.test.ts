@@ -12,6 +12,15 @@ test("goes on behind pages that the filters emptied", async () => {
   expect(list.state).toMatchObject({ entries: [3], hasMore: false, phase: "default" });
 });
 
+test("waits to be asked behind many pages that the filters emptied, and goes on there", async () => {
+  const fetchItems = vi.fn(async () => ({ value: [fetchItems.mock.calls.length > 11 ? 1 : -1] }));
+  const list = new PagedList({ fetchItems, arrange: isShown });
+  await list.load(true);
+  expect(list.state).toMatchObject({ entries: [], hasMore: true, isPaused: true });
+  await list.load();
+  expect(list.state).toMatchObject({ entries: [1], hasMore: true, isPaused: undefined });
+});
+
 test("an overtaken load changes nothing, and a failed one is repeated as it was", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const answers: ((value: number[]) => void)[] = [];

@@ -7,6 +7,8 @@ export interface FetchedPage<Entry> {
   value?: readonly Entry[];
   /** The server has named no page behind it. Short pages tell nothing: servers leave out what the user may not see. */
   isLast?: boolean;
+  /** Nothing was found so far, though the search for it can go on. */
+  isUnfinished?: boolean;
 }
 
 export interface PagedListState<Entry> {
@@ -15,6 +17,8 @@ export interface PagedListState<Entry> {
   error?: unknown;
   entries: readonly Entry[];
   hasMore: boolean;
+  /** Page after page held nothing: the next ones come only when somebody asks for them. */
+  isPaused?: boolean;
   /** It could not be loaded anew: newer entries may be missing. */
   isOutdated?: boolean;
 }
@@ -26,12 +30,9 @@ interface Source<Entry> {
   arrange?: (page: readonly Entry[], shown: readonly Entry[]) => readonly Entry[];
 }
 
-interface Shown<Entry> {
-  entries: readonly Entry[];
-  hasMore: boolean;
-}
+type Shown<Entry> = Pick<PagedListState<Entry>, "entries" | "hasMore" | "isPaused">;
 
-/** How many pages in a row may hold nothing that the user wants to see */
+/** How many pages in a row may hold nothing that the user wants to see, before the list waits to be asked */
 const MAX_EMPTY_PAGES = 10;
 
 /** A list that comes in pages. The newest load counts, and a failed one can be repeated as it was. */
@@ -70,7 +71,8 @@ export class PagedList<Entry> {
       this.#arriving = undefined;
       const entries = isFirst ? page.entries : [...this.state.entries, ...page.entries];
       const isOutdated = !isFirst && this.state.isOutdated;
-      this.#set({ phase: "default", entries, hasMore: page.hasMore, isOutdated });
+      const { hasMore, isPaused } = page;
+      this.#set({ phase: "default", entries, hasMore, isPaused, isOutdated });
       return true;
     } catch (error) {
       // What a server lacks is no fault of the client's.
@@ -103,16 +105,18 @@ export class PagedList<Entry> {
 
   /** Filters can leave nothing of a page; the list goes on behind it. */
   async #fetchShown(isFirst: boolean, isNewest: () => boolean): Promise<Shown<Entry>> {
+    const end = () => ({ entries: [], hasMore: !isNewest() });
     // The next page belongs to the load that has overtaken this one.
     for (let pages = 0; pages < MAX_EMPTY_PAGES && isNewest(); pages++) {
       const page = await this.source.fetchItems(isFirst && pages === 0);
-      if (page?.done) break;
+      if (page?.done) return end();
       if (!Array.isArray(page?.value)) throw new TypeError("The page holds no list");
-      if (page.value.length === 0) break;
+      if (page.isUnfinished) break;
+      if (page.value.length === 0) return end();
       const entries = this.source.arrange?.(page.value, isFirst ? [] : this.state.entries) ?? page.value;
       if (entries.length > 0) return { entries, hasMore: !page.isLast };
     }
-    return { entries: [], hasMore: !isNewest() };
+    return { entries: [], hasMore: true, isPaused: isNewest() };
   }
 
   #set(changes: Partial<PagedListState<Entry>>): void {

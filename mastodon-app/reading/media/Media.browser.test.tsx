@@ -66,7 +66,7 @@ it("a sound whose picture is dead does without it", async () => {
 });
 
 it.each(["image", "gifv", "video", "audio"])(
-  "of a file of the kind %s the other copy opens when one is gone",
+  "of a file of the kind %s the other copy opens when one is gone, and without either the file is offered",
   async (type) => {
     const [own, remote] = ["http://localhost:9/own", "http://localhost:9/remote"];
     draw(<OriginalMedia media={createFile({ type, url: own, remoteUrl: remote })} />);
@@ -75,7 +75,9 @@ it.each(["image", "gifv", "video", "audio"])(
     act(() => void player.dispatchEvent(new Event("error")));
     expect([first, player.src].sort()).toEqual([own, remote]);
     act(() => void player.dispatchEvent(new Event("error")));
+    const getLink = () => document.querySelector<HTMLAnchorElement>(".media-file")?.href;
+    expect(getLink()).toBe(first);
     act(() => void dispatchEvent(new Event("online")));
-    expect(player.src).toBe(first);
+    expect([player.src, getLink()]).toEqual([first, undefined]);
   },
 );

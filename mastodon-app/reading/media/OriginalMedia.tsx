@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { REDUCED_MOTION } from "../../core/content/customEmoji.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { getAverageColor } from "./getAverageColor.ts";
 import {
   type Attachment,
@@ -62,8 +64,17 @@ function useSource(...addresses: (string | null | undefined)[]) {
     addEventListener("online", tryAgain);
     return () => removeEventListener("online", tryAgain);
   }, [hasFailed]);
-  return { source: known[place], onError: () => setPlace(place + 1) };
+  const failed = hasFailed && <FileLink address={known[0]} />;
+  return { source: known[place], onError: () => setPlace(place + 1), failed };
 }
+
+/** Over what this browser can't show; another program may. */
+const FileLink = ({ address }: { address: string | undefined }) =>
+  address ? (
+    <a class="btn small media-file" href={address} target="_blank" rel="noopener noreferrer">
+      <Icon icon="external" size="s" /> {t("Open file")}
+    </a>
+  ) : null;
 
 const getFileSize = ({ meta }: Attachment) =>
   (meta?.original ?? {}) as { width?: number; height?: number; duration?: number };
@@ -72,27 +83,30 @@ function OriginalImage({ media }: OriginalMediaProps) {
   const { url, remoteUrl, description, id, blurhash } = media;
   const [isLoaded, setLoaded] = useState(false);
   const { width, height } = getFileSize(media);
-  const { source, onError } = useSource(url, remoteUrl);
+  const { source, onError, failed } = useSource(url, remoteUrl);
   const preview = safeHref(getPreview(media));
   return (
-    <ZoomFrame disabled={!isLoaded}>
-      <img
-        src={source}
-        alt={description ?? ""}
-        width={width}
-        height={height}
-        loading="eager"
-        decoding="sync"
-        draggable={false}
-        style={{
-          viewTransitionName: toViewTransitionName(id || blurhash || url || ""),
-          // The small picture stands in until the large one has come.
-          ...(!isLoaded && preview && { backgroundImage: toCssUrl(preview) }),
-        }}
-        onLoad={() => setLoaded(true)}
-        onError={onError}
-      />
-    </ZoomFrame>
+    <>
+      <ZoomFrame disabled={!isLoaded}>
+        <img
+          src={source}
+          alt={description ?? ""}
+          width={width}
+          height={height}
+          loading="eager"
+          decoding="sync"
+          draggable={false}
+          style={{
+            viewTransitionName: toViewTransitionName(id || blurhash || url || ""),
+            // The small picture stands in until the large one has come.
+            ...(!isLoaded && preview && { backgroundImage: toCssUrl(preview) }),
+          }}
+          onLoad={() => setLoaded(true)}
+          onError={onError}
+        />
+      </ZoomFrame>
+      {failed}
+    </>
   );
 }
 
@@ -100,9 +114,41 @@ function OriginalLoop({ media }: OriginalMediaProps) {
   const isStill = matchMedia(REDUCED_MOTION).matches;
   const { url, remoteUrl, description } = media;
   const { width, height } = getFileSize(media);
-  const { source, onError } = useSource(url, remoteUrl);
+  const { source, onError, failed } = useSource(url, remoteUrl);
   return (
-    <ZoomFrame>
+    <>
+      <ZoomFrame>
+        <video
+          src={source}
+          onError={onError}
+          poster={safeHref(getPreview(media))}
+          width={width}
+          height={height}
+          preload="auto"
+          autoPlay={!isStill}
+          controls={isStill}
+          muted
+          loop
+          playsInline
+          aria-label={description ?? undefined}
+          onDblClick={({ currentTarget: player }) =>
+            void (player.paused ? player.play().catch(() => {}) : player.pause())
+          }
+          onTimeUpdate={showProgress}
+        />
+      </ZoomFrame>
+      {failed}
+    </>
+  );
+}
+
+function OriginalVideo({ media, autoplay }: OriginalMediaProps) {
+  const { url, remoteUrl, description } = media;
+  const { width, height, duration = 0 } = getFileSize(media);
+  const { source, onError, failed } = useSource(...(isStream(media) ? [remoteUrl] : [url, remoteUrl]));
+  return (
+    <>
+      {/* biome-ignore lint/a11y/useMediaCaption: servers send none */}
       <video
         src={source}
         onError={onError}
@@ -110,48 +156,22 @@ function OriginalLoop({ media }: OriginalMediaProps) {
         width={width}
         height={height}
         preload="auto"
-        autoPlay={!isStill}
-        controls={isStill}
-        muted
-        loop
+        autoPlay={autoplay}
+        loop={duration > 0 && duration < LOOP_SECONDS}
         playsInline
+        controls
         aria-label={description ?? undefined}
-        onDblClick={({ currentTarget: player }) =>
-          void (player.paused ? player.play().catch(() => {}) : player.pause())
-        }
-        onTimeUpdate={showProgress}
       />
-    </ZoomFrame>
-  );
-}
-
-function OriginalVideo({ media, autoplay }: OriginalMediaProps) {
-  const { url, remoteUrl, description } = media;
-  const { width, height, duration = 0 } = getFileSize(media);
-  const { source, onError } = useSource(...(isStream(media) ? [remoteUrl] : [url, remoteUrl]));
-  return (
-    // biome-ignore lint/a11y/useMediaCaption: servers send none
-    <video
-      src={source}
-      onError={onError}
-      poster={safeHref(getPreview(media))}
-      width={width}
-      height={height}
-      preload="auto"
-      autoPlay={autoplay}
-      loop={duration > 0 && duration < LOOP_SECONDS}
-      playsInline
-      controls
-      aria-label={description ?? undefined}
-    />
+      {failed}
+    </>
   );
 }
 
 function OriginalAudio({ media, autoplay }: OriginalMediaProps) {
   const { url, remoteUrl, description } = media;
-  const { source, onError } = useSource(remoteUrl, url);
+  const { source, onError, failed } = useSource(remoteUrl, url);
   const poster = safeHref(getPreview(media));
-  return poster ? (
+  const player = poster ? (
     // biome-ignore lint/a11y/useMediaCaption: nobody sends captions for sounds
     <video
       src={source && `${source}#t=0.1`}
@@ -174,5 +194,11 @@ function OriginalAudio({ media, autoplay }: OriginalMediaProps) {
       autoPlay={autoplay}
       aria-label={description ?? undefined}
     />
+  );
+  return (
+    <>
+      {player}
+      {failed}
+    </>
   );
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { stubServer } from "../../core/api/testServer.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { createMentionsSource } from "./mentionsSource.ts";
@@ -16,6 +16,7 @@ const pages: Record<string, object[]> = {
   9: [mention("8", "stranger")],
   8: [mention("7", "ann")],
 };
+const nexts: Record<string, string> = { "": "9", 9: "8" };
 
 const talk = (id: string, author: string, ...others: string[]) => ({
   id,
@@ -39,7 +40,7 @@ beforeEach(() => {
       );
     }
     const maxId = url.searchParams.get("max_id") ?? "";
-    const next = { "": "9", 9: "8" }[maxId];
+    const next = nexts[maxId];
     const Link = next ? `<https://a.example/?max_id=${next}>; rel="next"` : "";
     return Response.json(pages[maxId], { headers: { Link } });
   });
@@ -56,6 +57,23 @@ it("finds each mention of those whom one follows once, whatever stands between, 
   followed = ["ann", "stranger"];
   expect(await read(false)).toEqual(["8"]);
   expect(await read(false)).toEqual(["7"]);
+  expect(await fetchItems(false)).toEqual({ done: true });
+});
+
+it("doesn't take many pages of strangers for the end", async () => {
+  const strangers = Array.from({ length: 11 }, (_, index) => `s${index}`);
+  for (const [index, id] of strangers.entries()) {
+    pages[id] = [mention(id, "stranger")];
+    nexts[id] = strangers[index + 1] ?? "";
+  }
+  followed = ["ann"];
+  const { fetchItems } = createMentionsSource(false, true, {});
+  nexts[""] = "s0";
+  onTestFinished(() => {
+    nexts[""] = "9";
+  });
+  expect(await fetchItems(true)).toMatchObject({ value: [{ id: "9" }] });
+  expect(await fetchItems(false)).toEqual({ value: [], isUnfinished: true });
   expect(await fetchItems(false)).toEqual({ done: true });
 });
 

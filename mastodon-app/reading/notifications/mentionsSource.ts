@@ -10,7 +10,7 @@ import { Restartable } from "../lists/Restartable.ts";
 import { filterNotifications, type ServerNotification } from "./filterNotifications.ts";
 
 const PAGE_SIZE = 20;
-/** With few friends much is left out. */
+/** With few friends much is left out. So many pages of strangers come unasked. */
 const MAX_PAGES = 10;
 const TALK = { types: ["mention", "quote"] } as const satisfies mastodon.rest.v1.ListNotificationsParams;
 
@@ -128,7 +128,7 @@ export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean
       for (const post of posts) saveStatus(post, instance, { sync: true });
       if (posts.length > 0) return { value: posts };
     }
-    return { done: true };
+    return { value: [], isUnfinished: true };
   }
 
   return {

@@ -234,7 +234,7 @@ function TimelineEntries(props: TimelineEntriesProps) {
   useEffect(() => setHasWaited(true), []);
 
   const isSettled = phase === "default" || (props.hasFailedReload && entries.length > 0);
-  const more = <MoreButton onWanted={onMore} root={root} />;
+  const more = <MoreButton onWanted={onMore} root={root} isPaused={state.isPaused} />;
   const failure = phase === "error" && !isSettled && (
     <FailedLoad
       text={props.errorText}

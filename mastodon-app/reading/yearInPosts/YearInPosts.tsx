@@ -54,6 +54,7 @@ const isOnTop = () => location.hash.includes("/yip");
 function useYear(year: number | undefined) {
   const [uiState, setUiState] = useState<UiState>(year ? "loading" : "default");
   const [posts, setPosts] = useState(NO_POSTS);
+  const [isPartial, setPartial] = useState(false);
   const runs = useLatestRun();
 
   async function open() {
@@ -64,17 +65,18 @@ function useYear(year: number | undefined) {
       const found = await runs.run(async () => ({ record: year && (await readYear(year)) }));
       if (!found || year === undefined) return;
       setPosts(found.record ? found.record.posts : NO_POSTS);
+      setPartial(Boolean(found.record && found.record.isPartial));
       setUiState(found.record ? "results" : "no-data");
     } catch {
       setUiState("error");
     }
   }
   useEffect(() => void open(), [year]);
-  return { uiState, setUiState, posts, open, runs };
+  return { uiState, setUiState, posts, isPartial, open, runs };
 }
 
-/** The posts that fit a search; none before the index is ready */
-function useSearch(posts: readonly YearPost[], query: string): readonly YearPost[] {
+/** The posts that fit a search; nothing before the index is ready */
+function useSearch(posts: readonly YearPost[], query: string): readonly YearPost[] | undefined {
   const [index, setIndex] = useState<YearIndex>();
   useEffect(() => {
     setIndex(undefined);
@@ -83,7 +85,7 @@ function useSearch(posts: readonly YearPost[], query: string): readonly YearPost
     void YearIndex.create(posts, owner.signal).then((created) => created && setIndex(created));
     return () => owner.abort();
   }, [posts]);
-  return useMemo(() => (query && index?.search(query)) || NO_POSTS, [index, query]);
+  return useMemo(() => (query ? index?.search(query) : NO_POSTS), [index, query]);
 }
 
 /** Everything that the user has posted in a year, to look back on */
@@ -93,7 +95,7 @@ export function YearInPosts() {
   const month = parseMonth(search.get("month"));
   const root = useRef<HTMLDivElement>(null);
   const field = useRef<YearSearchFieldHandle>(null);
-  const { uiState, setUiState, posts, open, runs } = useYear(year);
+  const { uiState, setUiState, posts, isPartial, open, runs } = useYear(year);
   const getPlace = useHistoryKey();
   const [kept] = useState(() => memory.get(getPlace()));
   const [seen] = useState<SeenRows>(() => kept?.seen ?? new Map());
@@ -141,7 +143,7 @@ export function YearInPosts() {
     [],
   );
   // The posts come from this device, those of a search once the index is ready.
-  const isListed = uiState === "results" && (!query || found.length > 0);
+  const isListed = uiState === "results" && found !== undefined;
   useEffect(() => {
     if (!isListed || !returning.current) return;
     root.current?.scrollTo({ top: returning.current.scrollTop, behavior: "instant" });
@@ -325,6 +327,14 @@ export function YearInPosts() {
             </Link>
           </div>
         )}
+        {year && uiState === "results" && isPartial && (
+          <div class="state">
+            <p>Not all posts of this year could be loaded. Regenerate it to get the others.</p>
+            <Link class="btn" to="/yip">
+              Year in Posts
+            </Link>
+          </div>
+        )}
         {year && uiState === "results" && posts.length === 0 && (
           <p class="state">{t("Nothing to see here yet.")}</p>
         )}
@@ -335,7 +345,8 @@ export function YearInPosts() {
             year={year}
             month={month}
             query={query}
-            found={found}
+            found={found ?? NO_POSTS}
+            isSearching={!found}
             postType={postType}
             onTypeChange={setPostType}
             sorting={sorting}

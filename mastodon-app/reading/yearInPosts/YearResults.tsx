@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
+import { t } from "../../core/i18n/t.ts";
 import { getDateTimeFormat } from "../../core/kit/dates/getDateTimeFormat.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -59,8 +60,10 @@ interface YearResultsProps {
   year: number;
   month: number | undefined;
   query: string;
-  /** Best matches first; nothing until the index is ready */
+  /** Best matches first */
   found: readonly YearPost[];
+  /** The index of a search isn't ready yet. */
+  isSearching: boolean;
   postType: PostType;
   onTypeChange: (type: PostType) => void;
   sorting: YearSorting;
@@ -173,10 +176,11 @@ function Sorting({ query, sorting, onSortingChange }: YearResultsProps) {
 type PostListProps = YearResultsProps & { shown: readonly YearPost[] };
 
 function PostList(props: PostListProps) {
-  const { posts, shown, query, month, postType, sorting, instance, root, seen, keptCount } = props;
+  const { posts, shown, query, month, postType, sorting, instance, root, seen, keptCount, isSearching } =
+    props;
   const [limit, setLimit] = useState(keptCount || SHOWN_FIRST);
   const sorted = useMemo(() => sortPosts(shown, sorting.key, sorting.order), [shown, sorting]);
-  if (sorted.length === 0) return <p class="ui-state">…</p>;
+  if (sorted.length === 0) return <p class="state">{isSearching ? "…" : t("No results")}</p>;
   return (
     <>
       <PostRows

@@ -105,6 +105,7 @@ export function YearStart({ isGenerating, isSlow, onGenerate, onRegenerate }: Ye
                   <Icon icon="month" /> <b>{facts.year}</b>
                 </Link>
                 <span>{facts.count} posts</span>
+                {facts.isPartial && <span class="tag warning">⚠️ Incomplete</span>}
                 {facts.size > 0 && (
                   <span class="tag" title={`${facts.size.toLocaleString(getInterfaceLanguage())} bytes`}>
                     ~{formatBytes(facts.size)}

@@ -48,3 +48,13 @@ it("leaves a whole archive alone when another try fails in the middle", async ()
   await expect(generateYearPosts(YEAR)).rejects.toThrow();
   expect((await readYear(YEAR))?.count).toBe(2);
 });
+
+it("a year that breaks off at its first try says so until it is whole", async () => {
+  posts = [post("9", at(3, 1)), post("5", at(2, 1))];
+  fail = ({ searchParams }) => searchParams.has("min_id");
+  await generateYearPosts(YEAR);
+  expect(getArchivedYears()).toMatchObject([{ count: 2, isPartial: true }]);
+  fail = () => false;
+  await generateYearPosts(YEAR);
+  expect((await readYear(YEAR))?.isPartial).toBeUndefined();
+});

@@ -19,6 +19,8 @@ export interface YearFacts {
   size: number;
   fetchedAt: number;
   timezoneOffset: number;
+  /** The server broke off midway: older posts, or some in between, are missing. */
+  isPartial?: boolean;
 }
 
 export interface YearRecord extends YearFacts {
@@ -177,8 +179,10 @@ async function gatherYear(year: number): Promise<GeneratedYear> {
     failure = error;
   }
   if (failure) {
-    // A part of the year must not take the place of the whole.
-    if (collection.posts.size === 0 || (await readYear(year))) throw failure;
+    const known = await readYear(year);
+    // A part of the year must not take the place of the whole, or of a larger part.
+    const isWorse = known && (!known.isPartial || known.count > collection.posts.size);
+    if (collection.posts.size === 0 || isWorse) throw failure;
     showToastNotice(t("Unable to load posts."));
   }
 
@@ -188,6 +192,7 @@ async function gatherYear(year: number): Promise<GeneratedYear> {
     size: collection.size,
     fetchedAt: Date.now(),
     timezoneOffset: new Date().getTimezoneOffset(),
+    ...(failure !== undefined && { isPartial: true }),
   };
   const id = getRecordKey(year);
   await db.yearInPosts.set(id, { id, year, posts, ...facts });

@@ -111,6 +111,7 @@ function ImportPart({ shortcuts, state, setState, onDone }: ImportPartProps) {
       const code = await downloadCode();
       setState("default");
       if (code) parse(code);
+      else showToastNotice(t("No new shortcuts to import"));
     } catch {
       setState("error");
       showToastNotice(t("Unable to download shortcuts"));
