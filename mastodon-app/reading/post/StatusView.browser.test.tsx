@@ -123,11 +123,13 @@ it("a tap presses no button that appears under the finger", async () => {
 it("a post that was drawn before an edit shows the new words, also after a like", async () => {
   const post = createPost("1");
   const edited = createPost("1", { content: "<p>Corrected</p>", editedAt: "2026-01-02T00:00:00Z" });
-  answer = () => ({ ...toAnswer(edited), edited_at: "2026-01-02T00:00:00Z", favourited: true });
+  const liked = { edited_at: "2026-01-02T00:00:00Z", favourited: true, favourites_count: 7 };
+  answer = () => ({ ...toAnswer(edited), ...liked });
   show({ status: post, showActionsBar: true });
   act(() => save(edited));
   await expect.poll(() => find(".content").textContent).toBe("Corrected");
   await press(".favourite-button");
+  await expect.poll(() => getStatus("1", OWN)?.favouritesCount).toBe(7);
   expect(find(".content").textContent).toBe("Corrected");
 });
 
