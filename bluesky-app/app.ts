@@ -312,14 +312,15 @@ export async function main(): Promise<void> {
   handleAppViewResetQueryParam();
   const { router, context } = await createServices();
   setUpRouter(router, context);
+  // A message may hold a link before the first page stands. Loading the page anew would undo what the message tells.
+  interceptLinks(router);
+  ignoreStrayClicks();
   const root = document.getElementById("app-root");
   if (!root) throw new Error("The page has no element for the client");
   await waitForFirstFeed(context.dataLayer);
   await getFirstScreen(router);
   router.mount(root);
   window.router = router;
-  interceptLinks(router);
-  ignoreStrayClicks();
   // A page that fails says so itself, within the client's frame, and comes by itself later.
   await router
     .load(window.location.pathname + window.location.search)

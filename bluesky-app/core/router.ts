@@ -208,7 +208,9 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     return readEntry().previousRoute ?? null;
   }
 
+  /** Before there is room for a page this does nothing: the first page is that of the address then. */
   async load(path: string, { isRestore = false }: { isRestore?: boolean } = {}): Promise<void> {
+    if (!this.containers.default) return;
     const [pathname = "", query] = path.split("?");
     const redirect = this.matchRedirect(pathname);
     if (redirect !== null) {

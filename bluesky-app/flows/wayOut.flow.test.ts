@@ -103,3 +103,22 @@ test("no plugin's icon covers the page where plugins are switched off", async ()
   await page.getByRole("switch").click();
   await page.getByRole("switch", { checked: false }).waitFor();
 });
+
+test("the way out holds when it is taken before the first posts are there", async () => {
+  const page = await open(hostile["hides the page"] as GivenPlugin);
+  await start(page, () => page.goto("/"));
+  await start(page, () => page.reload());
+  await start(page, () => page.reload());
+  let answer = () => {};
+  const isPressed = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.context().route("**/app.bsky.feed.get*", async (route) => {
+    await isPressed;
+    await route.fallback();
+  });
+  await page.reload();
+  await page.getByRole("link", { name: "Manage plugins" }).click();
+  answer();
+  await page.getByRole("button", { name: "Start plugins" }).waitFor();
+});
