@@ -187,7 +187,8 @@ export type ClientPreferenceRecord =
   | { $type: "app.bsky.actor.defs#tavrelSearchHistoryPref"; searches?: unknown; profiles?: unknown }
   | { $type: "app.bsky.actor.defs#tavrelGifHistoryPref"; gifs?: unknown }
   | { $type: "app.bsky.actor.defs#tavrelPluginSettingsPref"; pluginId: string; data: unknown }
-  | { $type: "app.bsky.actor.defs#tavrelInstalledPluginsPref"; plugins?: InstalledPlugin[] };
+  | { $type: "app.bsky.actor.defs#tavrelInstalledPluginsPref"; plugins?: InstalledPlugin[] }
+  | { $type: "app.bsky.actor.defs#tavrelRefusedEntryPref"; source: string; json: string };
 export type PreferenceRecord = Wire<AppBskyActorDefs.Preferences>[number] | ClientPreferenceRecord;
 export type SavedFeed = Wire<AppBskyActorDefs.SavedFeed>;
 export type MutedWord = Wire<AppBskyActorDefs.MutedWord>;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { BSKY_LABELER_DID } from "../core/config.ts";
 import { showToast } from "../core/page/toasts.ts";
 import type { LabelerView, PreferenceRecord } from "../core/wire.ts";
-import type { Api } from "../network/api.ts";
+import { type Api, ApiError } from "../network/api.ts";
 import { Preferences } from "./preferences.ts";
 import { PreferencesProvider } from "./preferencesProvider.ts";
 
@@ -129,6 +129,48 @@ describe("a change", () => {
     expect(provider.$preferences.get()?.obj).toEqual(server.records);
     expect(provider.$preferences.get()?.labelerDefs).toEqual([labeler]);
   });
+
+  it.each([
+    ["$.preferences", (path: string) => `Invalid value (got "?") at $.preferences${path}`],
+    ["Input/", (path: string) => `Input/preferences${path.replaceAll(/\W+/g, "/")} must be valid`],
+  ])(
+    "is made although the server refuses what is stored, and keeps that as text (%s)",
+    async (_, explain) => {
+      const { api, server, provider } = setUp();
+      const details = { $type: "app.bsky.actor.defs#personalDetailsPref", birthDate: "1990" } as const;
+      const [bad, good] = ["", "did:plc:good"].map((did) => ({ did }));
+      const labelers = { $type: "app.bsky.actor.defs#labelersPref", labelers: [good, bad] };
+      server.records = [details, labelers] as PreferenceRecord[];
+      const store = api.updatePreferences.getMockImplementation();
+      const refuse = (path: string) => {
+        const data = { error: "InvalidRequest", message: explain(path) };
+        return new ApiError({ status: 400, statusText: "", data, headers: new Headers(), url: "" } as never);
+      };
+      api.updatePreferences.mockImplementation(async (records) => {
+        for (const [index, record] of Object.entries(records)) {
+          if ("birthDate" in record) throw refuse(`[${index}].birthDate`);
+          const did = "labelers" in record ? record.labelers.findIndex((each) => !each.did) : -1;
+          if (did >= 0) throw refuse(`[${index}].labelers[${did}].did`);
+          const word = "items" in record ? JSON.stringify(record.items).indexOf("too long") : -1;
+          if (word >= 0) throw refuse(`[${index}].items[0].value`);
+        }
+        await store?.(records);
+      });
+      await provider.changePreferences((preferences) => preferences.hidePost("1"));
+      expect(server.records).toEqual([
+        { ...labelers, labelers: [good] },
+        { $type: HIDDEN_POSTS, items: ["1"] },
+        expect.objectContaining({ json: JSON.stringify(details) }),
+        expect.objectContaining({ json: JSON.stringify(bad) }),
+      ]);
+      const stored = server.records;
+      const addWord = provider.changePreferences((preferences) =>
+        preferences.addMutedWord({ value: "too long", targets: ["content"] }),
+      );
+      await expect(addWord).rejects.toThrow("400");
+      expect(server.records).toBe(stored);
+    },
+  );
 
   it("waits for the one before, whatever becomes of that", async () => {
     const { api, provider } = setUp();

@@ -4,6 +4,7 @@ import { wait, withTabLock, withTimeout } from "../core/utils.ts";
 import type { LabelerView } from "../core/wire.ts";
 import { type Api, RETRY_AFTER_MS } from "../network/api.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
+import { setRefusedEntryAside } from "./preferences/refusedEntries.ts";
 import { Preferences } from "./preferences.ts";
 
 const RETRY_DELAY_MS = 1000;
@@ -143,9 +144,17 @@ export class PreferencesProvider {
     this.$preferences.set(complete);
   }
 
-  /** Writes the whole list. To change part of it, use `changePreferences`. */
-  async updatePreferences(preferences: Preferences): Promise<void> {
-    if (preferences.persist) await this.api.updatePreferences(preferences.obj);
+  /** Writes the whole list in place of the `stored` one. To change part of it, use `changePreferences`. */
+  async updatePreferences(preferences: Preferences, stored: Preferences): Promise<void> {
+    try {
+      if (preferences.persist) await this.api.updatePreferences(preferences.obj);
+    } catch (error) {
+      const accepted = setRefusedEntryAside(preferences.obj, stored.obj, error);
+      if (!accepted) throw error;
+      console.warn("The server refuses a stored preference, which is set aside:", error);
+      await this.updatePreferences(new Preferences(accepted, preferences.labelerDefs), stored);
+      return;
+    }
     this.#publish(preferences);
   }
 
@@ -167,7 +176,7 @@ export class PreferencesProvider {
         return;
       }
       try {
-        await this.updatePreferences(changed);
+        await this.updatePreferences(changed, current);
       } catch (error) {
         if (logFailedWrite) console.error("Failed to save preferences", error);
         throw error;

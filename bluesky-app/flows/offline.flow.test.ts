@@ -139,3 +139,16 @@ test("a film and pictures that met a moment without a network come when it is ba
     .toBe(true);
   await expect.poll(() => face.getAttribute("src")).not.toContain("fallback");
 });
+
+test("the client's own drawings show without a network, also for the first time", async () => {
+  const page = await openClient({ account: "bayweather", path: "/lists" });
+  await page.waitForFunction(() =>
+    performance.getEntriesByType("resource").some(({ name }) => name.endsWith("/list-avatar-fallback.svg")),
+  );
+  await setOffline(page, true);
+  await shown(page).getByRole("button", { name: "+ New" }).click();
+  const drawing = page.getByRole("dialog", { name: "New list" }).locator("img");
+  await expect
+    .poll(() => drawing.evaluate((image) => image instanceof HTMLImageElement && image.naturalWidth))
+    .toBeGreaterThan(0);
+});

@@ -4,6 +4,10 @@ const TRY_AGAIN_MS = 10_000;
 /** While the browser says that it is online, what can't be loaded may be gone for good. */
 const MAX_TRIES = 3;
 
+/** The client's own drawings; as long as they are held, they show without a network, too. */
+const STAND_INS = ["avatar", "feed-avatar", "list-avatar", "labeler-avatar"];
+const standIns: HTMLImageElement[] = [];
+
 type Medium = HTMLImageElement | HTMLVideoElement;
 
 /** Players that are given their pieces, and what never came over the network, are not meant. */
@@ -32,6 +36,11 @@ function loadAgain(medium: Medium): void {
 
 /** Pictures and films that could not be loaded are asked for again when the network is back, else after a while. */
 export function watchForLostMedia(): void {
+  for (const name of STAND_INS) {
+    const image = new Image();
+    image.src = `/img/${name}-fallback.svg`;
+    standIns.push(image);
+  }
   const lost = new Set<Medium>();
   const tries = new WeakMap<Medium, number>();
   let timer: ReturnType<typeof setTimeout> | undefined;

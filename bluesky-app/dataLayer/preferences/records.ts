@@ -7,6 +7,7 @@ export const SEARCH_HISTORY_PREF_TYPE = "app.bsky.actor.defs#tavrelSearchHistory
 export const GIF_HISTORY_PREF_TYPE = "app.bsky.actor.defs#tavrelGifHistoryPref";
 export const PLUGIN_SETTINGS_PREF_TYPE = "app.bsky.actor.defs#tavrelPluginSettingsPref";
 export const INSTALLED_PLUGINS_PREF_TYPE = "app.bsky.actor.defs#tavrelInstalledPluginsPref";
+export const REFUSED_ENTRY_PREF_TYPE = "app.bsky.actor.defs#tavrelRefusedEntryPref";
 
 export const SAVED_FEEDS_PREF_TYPE = "app.bsky.actor.defs#savedFeedsPrefV2";
 export const LABELERS_PREF_TYPE = "app.bsky.actor.defs#labelersPref";

@@ -333,6 +333,16 @@ test("a group that is locked meanwhile takes no more messages", async () => {
   expect(document.querySelector(".staged-reply")).toBeNull();
 });
 
+test.each([
+  ["listed without a name", [me, { ...ana, displayName: undefined, handle: "missing.invalid" }]],
+  ["no longer listed", [me]],
+])("nobody writes to a deleted account, %s", async (_, members) => {
+  await open({ getConvo: async () => ({ convo: makeConvo({ members }) }) });
+  await vi.waitFor(() => expect(texts()).toHaveLength(3));
+  expect(document.querySelector(".chat-notice")?.textContent).toContain("This account was deleted.");
+  expect(document.querySelector("chat-input")).toBeNull();
+});
+
 test("what was typed holds the tab, and is there again when the conversation is opened anew", async () => {
   const { leave, root } = await open({});
   await userEvent.click(field());

@@ -1,8 +1,8 @@
 import { CHAT_MESSAGES_PAGE_SIZE } from "../../../core/config.ts";
-import { getGroupConvoDetails } from "../../../core/dataHelpers.ts";
+import { getGroupConvoDetails, MISSING_HANDLE } from "../../../core/dataHelpers.ts";
 import { Signal, untrack } from "../../../core/signals.ts";
 import type { DataLayer } from "../../../dataLayer/dataLayer.ts";
-import type { ConvoProfile } from "../../../ui/messages/messages.ts";
+import { type ConvoProfile, getOtherMembers } from "../../../ui/messages/people.ts";
 
 /** Profiles are put together anew with every message; the list of messages need not follow when they are the same. */
 const haveSameContent = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
@@ -37,10 +37,16 @@ export class Conversation {
     const group = this.convo && getGroupConvoDetails(this.convo);
     return Boolean(group) && group?.lockStatus !== "unlocked";
   }
+  /** Nobody is left at the other end. */
+  get isDeserted(): boolean {
+    const { convo, currentUserDid } = this;
+    if (!convo || !currentUserDid || getGroupConvoDetails(convo)) return false;
+    return getOtherMembers(convo, currentUserDid).every(({ handle }) => handle === MISSING_HANDLE);
+  }
   /** Whether messages and reactions are taken. */
   get isOpen(): boolean {
     const { convo } = this;
-    return convo !== null && convo.status !== "disabled" && !this.isLocked;
+    return convo !== null && convo.status !== "disabled" && !this.isLocked && !this.isDeserted;
   }
 
   #getStatus(name: string) {

@@ -19,14 +19,16 @@ interface InputAreaOptions {
 }
 
 /** Where the next message is written. Cached: what was typed comes back with the field when a group is unlocked again. */
-export const inputAreaTemplate = (options: InputAreaOptions): unknown =>
-  cache(options.conversation.isLocked ? lockedTemplate(options.conversation) : composerTemplate(options));
+export function inputAreaTemplate(options: InputAreaOptions): unknown {
+  const notice = explainMissingField(options.conversation);
+  return cache(notice ? html`<p class="chat-notice">${notice}</p>` : composerTemplate(options));
+}
 
-function lockedTemplate({ convo }: Conversation): TemplateResult {
+function explainMissingField({ convo, isLocked, isDeserted }: Conversation): string | null {
+  if (isDeserted) return "This account was deleted. New messages can't be sent.";
+  if (!isLocked) return null;
   const hasEnded = convo && getGroupConvoDetails(convo)?.lockStatus === "locked-permanently";
-  return html`<p class="chat-notice">
-    ${hasEnded ? "This chat has ended." : "This chat is locked. New messages can't be sent."}
-  </p>`;
+  return hasEnded ? "This chat has ended." : "This chat is locked. New messages can't be sent.";
 }
 
 function composerTemplate({

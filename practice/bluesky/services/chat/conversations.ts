@@ -160,7 +160,9 @@ async function sendMessage({ readJson, store, caller, views }: ChatCall): Promis
   }
   if (!conversation.group) {
     const other = conversation.members.find(({ did }) => did !== caller);
-    const viewer = other && (await views.find(other.did))?.viewer;
+    const profile = other && (await views.find(other.did));
+    if (!profile) throw new ServiceError("RecipientNotFound", "recipient not found");
+    const { viewer } = profile;
     if (viewer?.blockedBy || viewer?.blocking)
       throw new ServiceError("BlockedActor", "block between recipient and sender");
   }
