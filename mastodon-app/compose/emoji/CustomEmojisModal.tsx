@@ -211,6 +211,7 @@ export function CustomEmojisModal({
         {state === "default" && !hasEmojis && (
           <p class="state">{t("Custom emojis are not available on this server.")}</p>
         )}
+        {found?.length === 0 && <p class="state">{t("No results")}</p>}
         {found ? (
           <ul class="emoji-matches">
             {found.map(({ item }) => (

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { clientApi } from "../api/clients.ts";
 import { LatestRun } from "../util/latestRun.ts";
 import { EditHistoryContext, type StatusEdit } from "./editHistory.ts";
+import { tellFailure } from "./toasts/tellFailure.ts";
 import { withViewTransition } from "./view/withViewTransition.ts";
 
 interface Shown {
@@ -51,7 +52,7 @@ export function EditHistoryProvider({ statusID, children }: EditHistoryProviderP
         index = 0;
         setShown({ of: statusID, index: 0 });
       } catch (error) {
-        console.error("Edit history:", error);
+        tellFailure(error);
         setShown(OFF);
       }
     }

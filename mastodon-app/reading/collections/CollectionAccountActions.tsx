@@ -6,6 +6,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
+import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 import { states } from "../../core/state/states.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 
@@ -36,8 +37,8 @@ export function CollectionAccountActions(props: CollectionAccountActionsProps) {
     setBusy(true);
     try {
       await work();
-    } catch {
-      // The button is there again.
+    } catch (error) {
+      tellFailure(error);
     }
     setBusy(false);
   }

@@ -1,6 +1,5 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import { clientApi } from "../../core/api/clients.ts";
-import { describeError } from "../../core/api/describeError.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
@@ -10,6 +9,7 @@ import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { showCompose } from "../../core/shell/openComposer.ts";
@@ -172,7 +172,7 @@ function ServerSwitch({
       if (!collection) throw new Error("No results");
       navigate(`/${currentInstance}/c/${collection.id}`);
     } catch (error) {
-      showToastNotice(t("Error: {e}", { e: describeError(error) }));
+      tellFailure(error);
     }
     setLoading(false);
   }

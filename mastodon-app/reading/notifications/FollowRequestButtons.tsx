@@ -5,6 +5,7 @@ import { t } from "../../core/i18n/t.ts";
 import { pulse } from "../../core/kit/haptics.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
+import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 
 type Choice = "authorize" | "reject";
 
@@ -20,9 +21,11 @@ export async function answerFollowRequest(
   try {
     const { followedBy } = await masto.v1.followRequests.$select(accountID)[choice]();
     return followedBy === (choice === "authorize");
-  } catch {
-    const [relationship] = await masto.v1.accounts.relationships.fetch({ id: [accountID] });
-    return isDone(choice, relationship ?? {});
+  } catch (error) {
+    const { relationships } = masto.v1.accounts;
+    const [relationship] = await relationships.fetch({ id: [accountID] }).then(undefined, () => []);
+    if (!isDone(choice, relationship ?? {})) throw error;
+    return true;
   }
 }
 
@@ -42,7 +45,10 @@ export function FollowRequestButtons({ accountID, accessToken, onChange }: Follo
     setChoice(chosen);
     setState("loading");
     const isAnswered = await answerFollowRequest(clientApi({ accessToken }), accountID, chosen).catch(
-      () => false,
+      (error: unknown) => {
+        tellFailure(error);
+        return false;
+      },
     );
     setState(isAnswered ? "done" : "default");
     if (isAnswered) onChange?.();

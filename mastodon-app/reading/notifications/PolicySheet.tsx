@@ -1,13 +1,13 @@
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
-import { describeError } from "../../core/api/describeError.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 import { NOTIFICATION_POLICY_FILTERS } from "./NOTIFICATION_TEXTS.tsx";
 import type { NotificationPolicy } from "./useNotificationExtras.ts";
 
@@ -47,7 +47,7 @@ export function PolicyButton({ policy, onChange }: PolicyButtonProps) {
       showToastNotice(t("Notifications settings updated"));
     } catch (error) {
       onChange(policy);
-      showToastNotice(t("Error: {e}", { e: describeError(error) }));
+      tellFailure(error);
     }
   }
 

@@ -10,6 +10,7 @@ import { navigate } from "../../core/kit/links/router.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 import { SHORTCUTS_LIMIT } from "../../core/shell/shortcuts/shortcutTypes.ts";
 import { type Shortcut, states } from "../../core/state/states.ts";
 import { getCurrentAccount } from "../../core/storage/accounts.ts";
@@ -218,8 +219,10 @@ function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
         setFeatured((before) => [...before, added]);
         showToastNotice(t("Featured on profile"));
       }
-    } catch {
+    } catch (error) {
+      // Servers allow only some.
       if (entry) showToastNotice(t("Unable to unfeature on profile"));
+      else tellFailure(error);
     }
   }
 

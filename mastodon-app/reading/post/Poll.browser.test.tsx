@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { afterEach, expect, it } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { Poll } from "./Poll.tsx";
 
@@ -29,4 +29,11 @@ it("whoever votes by keyboard is still in the post afterwards", async () => {
   await userEvent.keyboard(" {Tab}{Enter}");
   await expect.poll(() => document.querySelector(".poll-result")).not.toBeNull();
   await expect.poll(() => document.activeElement).toBe(find(".post"));
+});
+
+it("whoever asks for the newest votes hears that there was no answer", async () => {
+  const poll = { id: "1", options: [{ title: "Port", votesCount: 3 }] } as unknown as mastodon.v1.Poll;
+  draw(<Poll poll={poll} refresh={() => Promise.reject(new TypeError("Failed to fetch"))} />);
+  await page.getByRole("button", { name: "Refresh" }).click();
+  await expect.element(page.getByText("Your server gave no answer.")).toBeVisible();
 });

@@ -9,6 +9,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { getNumberFormat, shortenNumber } from "../../core/kit/numbers.ts";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 import { useTruncated } from "../../core/kit/view/useTruncated.ts";
 import "./Poll.css";
 
@@ -193,7 +194,7 @@ function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps
             disabled={isLoading}
             onClick={(event) => {
               event.preventDefault();
-              void whileLoading(async () => refresh?.()).catch(() => {});
+              void whileLoading(async () => refresh?.()).catch(tellFailure);
             }}
           >
             <Icon icon="refresh" alt={t("Refresh")} />

@@ -82,6 +82,9 @@ export function searchPeople(ask: Ask, query: string): Actor[] {
   return [...new Set([...found, ...others])];
 }
 
+/** What a profile has room for */
+const MOST_FEATURED_TAGS = 10;
+
 const hidesFrom = ({ viewer }: Ask, actor: Actor) => actor.hidesFollows && actor.uri !== viewer;
 
 export const accountRoutes: ApiRoutes = {
@@ -227,6 +230,9 @@ export const accountRoutes: ApiRoutes = {
     const name = ask.input.text("name")?.replace(/^#/, "") ?? "";
     if (!name || actor.featuredTags.some((tag) => tag.name === name)) {
       throw new ApiError(422, "Validation failed: Tag has already been taken");
+    }
+    if (actor.featuredTags.length >= MOST_FEATURED_TAGS) {
+      throw new ApiError(422, "Validation failed: You have already featured the maximum number of hashtags");
     }
     const tag = { name, id: ask.world.createId() };
     actor.featuredTags.push(tag);
