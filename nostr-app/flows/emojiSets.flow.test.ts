@@ -75,6 +75,8 @@ test("a set survives a failure to save it, and editing it keeps what another dev
     ],
   });
   await page.waitForTimeout(1100);
+  await page.reload();
+  await expect.poll(() => getRow(page, 1).getByLabel("shortcode").inputValue()).toBe("rain");
   await save(page);
   await expect.poll(() => getShortcodes(title)).toEqual([["sun", "rain", "fog"]]);
   expect((await findSets(title))[0]?.tags).toContainEqual(["image", "https://m.example/set.png"]);

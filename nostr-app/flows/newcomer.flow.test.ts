@@ -1,8 +1,10 @@
+import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
-import { expectAccount, getSamples } from "./accountSamples.ts";
+import { expectAccount, getPerson, getSamples, openLogin } from "./accountSamples.ts";
 
 const { urls } = getClient<NostrNetwork>();
 const { down = "", ordinary = "", second = "" } = urls.relays;
@@ -58,4 +60,33 @@ test("the first note of somebody who follows nobody stands on the home page, als
   expect(await welcome.count()).toBe(0);
   await page.reload();
   await note.waitFor();
+});
+
+test("on a new device nobody is said to follow no one while a relay that may have the list is silent", async () => {
+  const key = generateSecretKey();
+  const home = new RelayControl(ordinary);
+  const far = new RelayControl(ordinary.replace("//harbour.", `//far-${getPublicKey(key).slice(0, 8)}.`));
+  const sign = (kind: number, tags: string[][]) =>
+    finalizeEvent({ kind, tags, content: "", created_at: Math.floor(Date.now() / 1000) - 60 }, key);
+  await home.publish(
+    sign(
+      10002,
+      [home, far].map(({ url }) => ["r", url]),
+    ),
+  );
+  await far.publish(sign(3, [["p", getPerson("edda").pubkey]]));
+  await far.behave({ isSilent: true });
+
+  const page = await openClient({ path: "/kit" });
+  await openLogin(page, "Private Key");
+  await page.getByLabel("nsec or hex").fill(Buffer.from(key).toString("hex"));
+  await page.getByLabel("nsec or hex").press("Enter");
+  await expectAccount(page, "nsec");
+  await page.goto("/");
+  const retry = page.getByRole("button", { name: "Try again" });
+  await retry.waitFor();
+  expect(await page.getByRole("heading", { name: "Welcome to Corvane!" }).count()).toBe(0);
+  await far.behave({ isSilent: false });
+  await retry.click();
+  await page.locator(".note-card").first().waitFor();
 });

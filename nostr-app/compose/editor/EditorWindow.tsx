@@ -147,13 +147,11 @@ export function EditorWindow(props: EditorWindowProps) {
   const shownTitle = highlightedText ? t("Create Highlight") : <PostEditorTitle parentStuff={parentStuff} />;
   if (isSmallScreen) {
     const title = t(highlightedText ? "Create Highlight" : "New Note");
-    // A screen reader has the drawer's own title; only that of a reply says more.
-    const isSaidTwice = !parentStuff || Boolean(highlightedText);
     return (
       <Drawer open={open} onOpenChange={handleOpenChange}>
         <DrawerContent title={title} className="post-editor-drawer" hasField onEscapeKeyDown={handleEscape}>
           <div ref={fitAboveKeyboard} className="post-editor-page">
-            <DrawerTitle className="post-editor-title" aria-hidden={isSaidTwice}>
+            <DrawerTitle className="post-editor-title" saysMore={Boolean(parentStuff && !highlightedText)}>
               {shownTitle}
             </DrawerTitle>
             {body}

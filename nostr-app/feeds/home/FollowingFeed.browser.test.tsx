@@ -44,7 +44,7 @@ test("a newcomer's feed begins with all who were followed before the first look 
   const [me = "", ann = "", ben = "", eve = ""] = ["a", "b", "c", "d"].map((letter) => letter.repeat(64));
   mockRequests();
   vi.spyOn(clientService, "fetchFollowings").mockResolvedValue([]);
-  vi.spyOn(clientService, "fetchReplaceableEvent").mockResolvedValue(null);
+  vi.spyOn(clientService, "findOwnEvent").mockResolvedValue({ event: null, isSure: true });
   const { page, wrapper: Providers } = createTestProviders();
   const draw = (isActive: boolean) => (
     <Providers>

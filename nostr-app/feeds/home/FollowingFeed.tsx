@@ -29,15 +29,21 @@ const OPENING_TIME_LIMIT_MS = 500;
 /** Some signers ask their user first before they open the private part of the list. */
 const MUTE_LIST_PATIENCE_MS = 1000;
 
-/** Fails when no relay says whether there is a list: then nobody knows whom the user follows. */
-async function fetchFollowings(pubkey: string): Promise<string[]> {
-  const followings = await clientService.fetchFollowings(pubkey);
-  if (followings.length > 0) return followings;
-  const event = await clientService.fetchReplaceableEvent(pubkey, Contacts, undefined, false, true);
-  return getPubkeysFromPTags(event?.tags ?? []);
+interface Followings {
+  followings: string[];
+  /** False when a relay that has not answered may have the list. */
+  isSure: boolean;
 }
 
-interface FollowingRequests {
+/** Fails when no relay says whether there is a list: then nobody knows whom the user follows. */
+async function fetchFollowings(pubkey: string): Promise<Followings> {
+  const followings = await clientService.fetchFollowings(pubkey);
+  if (followings.length > 0) return { followings, isSure: true };
+  const { event, isSure } = await clientService.findOwnEvent({ pubkey, kind: Contacts });
+  return { followings: getPubkeysFromPTags(event?.tags ?? []), isSure };
+}
+
+interface FollowingRequests extends Pick<Followings, "isSure"> {
   subRequests: SubRequest[];
   isFollowingNobody: boolean;
   /** Known before anybody is asked. */
@@ -45,14 +51,20 @@ interface FollowingRequests {
 }
 
 const toFollowingRequests = (opening: OpeningFeed | undefined): FollowingRequests | undefined =>
-  opening && { subRequests: opening.subRequests, isFollowingNobody: false, firstNotes: opening.notes };
+  opening && {
+    subRequests: opening.subRequests,
+    isFollowingNobody: false,
+    isSure: true,
+    firstNotes: opening.notes,
+  };
 
 async function findRequests(pubkey: string, list: NostrEvent | null): Promise<FollowingRequests> {
   // The account mostly has its list before the relays are asked for it. After a switch it may still be the former one's.
   const known = list?.pubkey === pubkey ? getPubkeysFromPTags(list.tags) : [];
-  const followings = known.length > 0 ? known : await fetchFollowings(pubkey);
+  const { followings, isSure } =
+    known.length > 0 ? { followings: known, isSure: true } : await fetchFollowings(pubkey);
   const subRequests = await clientService.generateSubRequestsForPubkeys([pubkey, ...followings], pubkey);
-  return { subRequests, isFollowingNobody: followings.length === 0 };
+  return { subRequests, isFollowingNobody: followings.length === 0, isSure };
 }
 
 /** Where to ask for the notes of the people whom the user follows. */
@@ -113,7 +125,7 @@ export function FollowingFeed() {
   if (!found?.isFollowingNobody) return feed;
   return (
     <UntilFirstNote key={pubkey} subRequests={found.subRequests} feed={feed}>
-      <FollowingWelcome />
+      {found.isSure ? <FollowingWelcome /> : <FeedUnreached onRetry={retry} />}
     </UntilFirstNote>
   );
 }

@@ -29,7 +29,7 @@ export function PaymentDialog({ open, setOpen, title, pubkey, children }: Paymen
   const isDrawer = useIsDrawer(open);
   const heading = (
     <span className="zap-title">
-      {title}
+      <span aria-hidden={isDrawer}>{title}</span>
       <UserAvatar userId={pubkey} size="small" />
       <Username userId={pubkey} className="zap-title-name" />
     </span>
@@ -37,7 +37,7 @@ export function PaymentDialog({ open, setOpen, title, pubkey, children }: Paymen
   return isDrawer ? (
     <Drawer open={open} onOpenChange={setOpen}>
       <DrawerContent title={title} className="zap-drawer" onClickCapture={dropRepeatedClick}>
-        <DrawerTitle>{heading}</DrawerTitle>
+        <DrawerTitle saysMore>{heading}</DrawerTitle>
         {children}
       </DrawerContent>
     </Drawer>

@@ -37,7 +37,7 @@ export function EmojiPageMessage({
 
 interface EmojiEditorPageProps extends EmojiPageProps {
   title: string;
-  /** Tells the form from others that wait to be saved: whose it is, and which version it changes. */
+  /** Tells the form from others that wait to be saved: whose it is, and what it changes. */
   name: string;
   firstEmojis: EmojiInfo[];
   /** Of a set, which has a title and emoji. A list of one's own may become empty. */

@@ -1,6 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Emojisets } from "nostr-tools/kinds";
-import { useState } from "react";
 import { useEmojiPack } from "../../providers/contexts/EmojiPackContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
@@ -64,21 +63,20 @@ function SetForm({ set, ...props }: EmojiPageProps & { set?: NostrEvent }) {
   const t = useMessages();
   const owner = useEditorOwner();
   const { createEmojiSet, editEmojiSet } = useEmojiPack();
-  // What is edited stays the version that the form began with.
-  const [edited] = useState(set);
-  const [first] = useState(() => (set ? parseEmojiSet(set) : undefined));
+  const first = set && parseEmojiSet(set);
 
-  async function save(emojis: EmojiInfo[], { newSetId, setTitle }: EmojiForm): Promise<boolean> {
-    const saved = edited
-      ? await editEmojiSet(edited, setTitle.trim(), emojis)
-      : await createEmojiSet(setTitle.trim(), emojis, newSetId);
+  async function save(emojis: EmojiInfo[], form: EmojiForm): Promise<boolean> {
+    const title = form.setTitle.trim();
+    const saved = set
+      ? await editEmojiSet(set, { title, emojis }, form.startedFrom)
+      : await createEmojiSet(title, emojis, form.newSetId);
     return saved !== undefined;
   }
   return (
     <EmojiEditorPage
       {...props}
-      title={t(edited ? "Edit emoji set" : "Create emoji set")}
-      name={`set ${owner} ${edited?.id}`}
+      title={t(set ? "Edit emoji set" : "Create emoji set")}
+      name={`set ${owner} ${set ? getDTagValue(set) : "new"}`}
       firstEmojis={first?.emojis ?? []}
       firstSetTitle={first?.title ?? ""}
       save={save}

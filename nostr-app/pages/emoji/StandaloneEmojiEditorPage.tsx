@@ -39,9 +39,9 @@ function OwnEmojiEditor({ owner, ...props }: EmojiPageProps & { owner: string })
     <EmojiEditorPage
       {...props}
       title={title}
-      name={`list ${owner} ${list?.id}`}
+      name={`list ${owner}`}
       firstEmojis={emojis}
-      save={(changed) => setStandaloneEmojis(changed, emojis)}
+      save={(changed, { startedFrom }) => setStandaloneEmojis(changed, startedFrom.emojis)}
     />
   );
 }

@@ -1,4 +1,5 @@
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
+import type { EmojiSetContent } from "../../providers/contexts/EmojiPackContext.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { isObject, listOf } from "../../services/settings/formats.ts";
 import { randomString } from "../../services/util/randomString.ts";
@@ -29,12 +30,15 @@ export interface EmojiForm {
   newSetId: string;
   setTitle: string;
   rows: EmojiRow[];
+  /** What there was to change, by which others' changes are told from the user's. */
+  startedFrom: EmojiSetContent;
 }
 
 export const createEmojiForm = (setTitle: string, emojis: EmojiInfo[]): EmojiForm => ({
   newSetId: randomString(16),
   setTitle,
   rows: createEmojiRows(emojis),
+  startedFrom: { title: setTitle, emojis },
 });
 
 function readEmoji(kept: unknown): EmojiInfo | undefined {
@@ -42,13 +46,21 @@ function readEmoji(kept: unknown): EmojiInfo | undefined {
   return { shortcode: kept.shortcode, url: kept.url };
 }
 
+function readSetContent(kept: unknown): EmojiSetContent | undefined {
+  const emojis = isObject(kept) ? listOf(readEmoji)(kept.emojis) : undefined;
+  return isObject(kept) && typeof kept.title === "string" && emojis
+    ? { title: kept.title, emojis }
+    : undefined;
+}
+
 /** A form as it was left. An upload that was under way has ended with its page. */
 export function readEmojiForm(kept: unknown): EmojiForm | undefined {
   const emojis = isObject(kept) ? listOf(readEmoji)(kept.rows) : undefined;
   if (!isObject(kept) || !emojis) return undefined;
   const { newSetId, setTitle } = kept;
-  if (typeof newSetId !== "string" || typeof setTitle !== "string") return undefined;
-  return { newSetId, setTitle, rows: createEmojiRows(emojis) };
+  const startedFrom = readSetContent(kept.startedFrom);
+  if (typeof newSetId !== "string" || typeof setTitle !== "string" || !startedFrom) return undefined;
+  return { newSetId, setTitle, rows: createEmojiRows(emojis), startedFrom };
 }
 
 export const normalizeShortcode = (text: string): string =>

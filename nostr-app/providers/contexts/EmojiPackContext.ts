@@ -3,6 +3,12 @@ import { createContext } from "react";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { useProvided } from "./useProvided.ts";
 
+/** What a set is called and holds. */
+export interface EmojiSetContent {
+  title: string;
+  emojis: EmojiInfo[];
+}
+
 /** The user's own custom emoji, and what can be done with them. Each action tells of its failure itself. */
 export interface EmojiPack {
   /** The coordinates of the sets in the user's list. */
@@ -19,8 +25,12 @@ export interface EmojiPack {
   setStandaloneEmojis: (emojis: EmojiInfo[], startedFrom?: EmojiInfo[]) => Promise<boolean>;
   /** `d` names the set: whoever tries again after a failure gives the same one, and gets no second set. */
   createEmojiSet: (title: string, emojis: EmojiInfo[], d?: string) => Promise<NostrEvent | undefined>;
-  /** `set` is the version that was edited: what others have got since then stays. */
-  editEmojiSet: (set: NostrEvent, title: string, emojis: EmojiInfo[]) => Promise<NostrEvent | undefined>;
+  /** What other devices have changed since the set held `startedFrom` stays. */
+  editEmojiSet: (
+    set: NostrEvent,
+    content: EmojiSetContent,
+    startedFrom: EmojiSetContent,
+  ) => Promise<NostrEvent | undefined>;
   refreshCustomEmojis: () => Promise<void>;
 }
 

@@ -3,11 +3,11 @@ import { Emojisets, UserEmojiList } from "nostr-tools/kinds";
 import { type ReactNode, useMemo } from "react";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { DraftEvent } from "../../services/events/draftEvent.ts";
-import { type EmojiInfo, parseEmojiSet, parseUserEmojiList } from "../../services/events/emojis.ts";
+import { parseEmojiSet, parseUserEmojiList } from "../../services/events/emojis.ts";
 import { createEmojiSetDraftEvent, createUserEmojiListDraftEvent } from "../../services/events/listDrafts.ts";
 import { getDTagValue } from "../../services/events/tags.ts";
 import { clientService, emojiService } from "../../services/singletons.ts";
-import { type EmojiPack, EmojiPackContext } from "../contexts/EmojiPackContext.ts";
+import { type EmojiPack, EmojiPackContext, type EmojiSetContent } from "../contexts/EmojiPackContext.ts";
 import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
 import { guardAccount } from "../guardAccount.ts";
 import { useLatest } from "../hooks/useLatest.ts";
@@ -28,14 +28,15 @@ const SET_TAG_NAMES = ["d", "title", "emoji"];
 
 function createSetDraft(
   newest: NostrEvent,
-  edited: NostrEvent,
-  title: string,
-  emojis: EmojiInfo[],
+  content: EmojiSetContent,
+  startedFrom: EmojiSetContent,
 ): DraftEvent {
-  const draft = createEmojiSetDraftEvent([], title, getDTagValue(edited), newest.content);
+  const isRenamed = content.title !== startedFrom.title;
+  const title = (!isRenamed && parseEmojiSet(newest).title) || content.title;
+  const draft = createEmojiSetDraftEvent([], title, getDTagValue(newest), newest.content);
   const emojiTags = newest.tags.filter(([name]) => name === "emoji");
   const otherTags = newest.tags.filter(([name = ""]) => !SET_TAG_NAMES.includes(name));
-  const tags = replaceEmojis([...draft.tags, ...emojiTags], emojis, parseEmojiSet(edited).emojis);
+  const tags = replaceEmojis([...draft.tags, ...emojiTags], content.emojis, startedFrom.emojis);
   return { ...draft, tags: [...tags, ...otherTags] };
 }
 
@@ -110,7 +111,7 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
       }
     },
 
-    async editEmojiSet(edited, title, emojis) {
+    async editEmojiSet(edited, content, startedFrom) {
       const nostr = getNostr();
       const { pubkey, followAccount } = nostr;
       if (!pubkey || edited.pubkey !== pubkey) return undefined;
@@ -120,7 +121,7 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
           pubkey,
           kind: Emojisets,
           d: getDTagValue(edited),
-          change: (newest) => createSetDraft(newest ?? edited, edited, title, emojis),
+          change: (newest) => createSetDraft(newest ?? edited, content, startedFrom),
           save(draft) {
             checkAccount();
             return publishSet(nostr, draft);

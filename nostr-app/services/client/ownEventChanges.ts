@@ -119,6 +119,12 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
   }
 
   return {
+    /** For who says "there is none" to the user. Fails when no relay that would have it has answered. */
+    async findOwnEvent(key: ReplaceableKey): Promise<Newest> {
+      const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
+      return stored ? refresh(key, stored, REFRESH_TIME_LIMIT_MS) : find(key);
+    },
+
     /**
      * Changes a list or profile of an own account without undoing what another device has written. One change at a
      * time, across tabs. Where a silent relay may hold more than is known the user is asked first.

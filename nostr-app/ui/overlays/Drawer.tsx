@@ -64,8 +64,13 @@ export function DrawerClose(props: ComponentProps<typeof Kit.Close>) {
   return <Close {...props} />;
 }
 
-export function DrawerTitle({ className, ...props }: ComponentProps<"h2">) {
-  return <h2 className={joinClasses("overlay-title", className)} {...props} />;
+interface DrawerTitleProps extends ComponentProps<"h2"> {
+  /** It isn't only the panel's own title, which screen readers have already. */
+  saysMore?: boolean;
+}
+
+export function DrawerTitle({ saysMore = false, className, ...props }: DrawerTitleProps) {
+  return <h2 className={joinClasses("overlay-title", className)} aria-hidden={!saysMore} {...props} />;
 }
 
 export function DrawerDescription({ className, ...props }: ComponentProps<typeof Kit.Description>) {

@@ -11,7 +11,7 @@ import { SecondaryPageContext } from "../navigation/SecondaryPageContext.ts";
 import { SecondaryPageLink } from "../navigation/SecondaryPageLink.tsx";
 import { AlertDialog, AlertDialogContent, AlertDialogTitle } from "./AlertDialog.tsx";
 import { Dialog, DialogContent, DialogTitle } from "./Dialog.tsx";
-import { Drawer, DrawerContent } from "./Drawer.tsx";
+import { Drawer, DrawerContent, DrawerTitle } from "./Drawer.tsx";
 import { modalManager } from "./modalManager.ts";
 import { ResponsiveDialog } from "./ResponsiveDialog.tsx";
 import "../tokens.css";
@@ -393,4 +393,16 @@ test("the page stays in its place behind a dialog when the window keeps its scro
   expect(getComputedStyle(body).marginRight).toBe("0px");
   window.scrollTo(0, 1000);
   expect(page.getByText("Home").element().getBoundingClientRect().top).toBe(0);
+});
+
+test("a screen reader meets the title of a drawer once", async () => {
+  await render(
+    <Drawer open>
+      <DrawerContent title="Report">
+        <DrawerTitle>Report</DrawerTitle>
+      </DrawerContent>
+    </Drawer>,
+  );
+  await expect.element(page.getByText("Report").nth(1)).toBeVisible();
+  expect(page.getByRole("heading", { name: "Report" }).elements()).toHaveLength(1);
 });
