@@ -5,6 +5,7 @@ import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { pulse } from "../../core/kit/haptics.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 import { openComposeWindow, showCompose } from "../../core/shell/openComposer.ts";
 import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
@@ -125,7 +126,7 @@ export function createPostActions({ post, current, facts, hasToasts, keepStored 
       pulse("light");
       keepStored();
       const isSet = !getStatus(id, instance)?.[mark];
-      void toggleStatus(id, instance, mark).then((isDone) => {
+      void toggleStatus(id, instance, mark, tellFailure).then((isDone) => {
         if (isDone && hasToasts) showToastNotice(describeToggle(mark, isSet, authorName));
       });
     },

@@ -45,9 +45,11 @@ test("a like stays though a list that was asked for before comes after it", asyn
 
 test("a refused like takes back its own mark and count alone", async () => {
   stubServer(async () => Response.json({ error: "No" }, { status: 403 }));
-  const run = toggleStatus("1", INSTANCE, "favourited");
+  const tell = vi.fn();
+  const run = toggleStatus("1", INSTANCE, "favourited", tell);
   expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: true, favouritesCount: 4 });
   expect(await run).toBe(false);
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message: "No" }));
   expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: false, favouritesCount: 3 });
   // From here on the server alone says what the post shows.
   saveStatus(createStatus("1", { favourited: true }), INSTANCE, { sync: true, skipThreading: true });

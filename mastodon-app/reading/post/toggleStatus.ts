@@ -13,7 +13,7 @@ const COUNTS = { reblogged: "reblogsCount", favourited: "favouritesCount", bookm
 interface Wish {
   isSet: boolean;
   /** Lets the post show again what the server says. */
-  giveUp: () => void;
+  giveUp: (error: unknown) => void;
 }
 
 interface Pending {
@@ -85,7 +85,7 @@ async function settle(id: string, instance: string, { wishes, known, unsure }: P
       if (isDone || wishes.get(mark) !== wish) continue;
       if (unsure.delete(mark)) readLater(id, instance);
       wishes.delete(mark);
-      wish.giveUp();
+      wish.giveUp(error);
       setMark(id, instance, mark, known.get(mark) ?? false);
     }
   }
@@ -96,12 +96,24 @@ async function settle(id: string, instance: string, { wishes, known, unsure }: P
 /**
  * Boosts, likes or bookmarks a stored post, or takes that back. It shows at once; the result says whether the server
  * holds what was asked for, and is false for a press that a later one has overtaken.
+ * @param onFailure gets the reason when the mark is taken back.
  */
-export async function toggleStatus(id: string, instance: string, mark: Mark): Promise<boolean> {
+export async function toggleStatus(
+  id: string,
+  instance: string,
+  mark: Mark,
+  onFailure: (error: unknown) => void = () => {},
+): Promise<boolean> {
   const wasSet = Boolean(getStatus(id, instance)?.[mark]);
   const isSet = !wasSet;
-  const giveUp = holdChange(id, instance, mark, () => setMark(id, instance, mark, isSet));
-  const wish: Wish = { isSet, giveUp };
+  const letGo = holdChange(id, instance, mark, () => setMark(id, instance, mark, isSet));
+  const wish: Wish = {
+    isSet,
+    giveUp(error) {
+      letGo();
+      onFailure(error);
+    },
+  };
   const key = `${instance}/${id}`;
   const running = pending.get(key);
   const mine = running ?? {
