@@ -42,13 +42,11 @@ test("a request carries its query, headers, body and the platform's own options"
 test("an answer outside 2xx is an error with what the server said", async () => {
   const refusal = { error: "NotFound", message: "No such post" };
   const { api } = connect(() => Response.json(refusal, { status: 400, statusText: "Bad Request" }));
-  const error = await api.request("com.example.read").catch((reason: unknown) => reason);
-  expect(error).toBeInstanceOf(ApiError);
-  expect(error).toMatchObject({ message: "400 Bad Request", status: 400, data: refusal });
-  const unread = await api
-    .request("com.example.read", { parseJson: false })
-    .catch((reason: unknown) => reason);
-  expect(unread).toMatchObject({ status: 400, data: null });
+  for (const parseJson of [true, false]) {
+    const error = await api.request("com.example.read", { parseJson }).catch((reason: unknown) => reason);
+    expect(error).toBeInstanceOf(ApiError);
+    expect(error).toMatchObject({ message: "400 Bad Request", status: 400, data: refusal });
+  }
 });
 
 test("the session's reading of an error body is taken over", async () => {

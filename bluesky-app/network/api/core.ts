@@ -54,6 +54,7 @@ export interface RequestOptions extends Omit<RequestInit, "body" | "headers" | "
   body?: unknown;
   method?: string;
   headers?: Record<string, string>;
+  /** False where success comes without words; a refusal may have some. */
   parseJson?: boolean;
   stringifyBody?: boolean;
 }
@@ -121,7 +122,10 @@ export class XrpcClient {
       options,
       isLimited,
     );
-    const data = parseJson ? (response.data ?? (await this.#readBody(response, isLimited))) : null;
+    let data: unknown = null;
+    if (parseJson) data = response.data ?? (await this.#readBody(response, isLimited));
+    else if (!response.ok)
+      data = response.data ?? (await this.#readBody(response, isLimited).catch(() => null));
     const answer = attachData(response, data as Data);
     if (!response.ok) throw new ApiError(answer);
     return answer;
