@@ -25,12 +25,12 @@ export async function readBody(request: IncomingMessage): Promise<string> {
   return Buffer.concat(parts).toString("utf8");
 }
 
-/** The server answers into the void; the connection ends once it has done its work. */
-function loseAnswer(request: IncomingMessage, response: ServerResponse): void {
+/** The server answers into the void; the connection ends once it has done its work. Browsers may have left it sooner. */
+function loseAnswer({ socket }: IncomingMessage, response: ServerResponse): void {
   response.writeHead = () => response;
   response.write = () => true;
   response.end = () => {
-    request.socket.destroy();
+    socket.destroy();
     return response;
   };
 }
