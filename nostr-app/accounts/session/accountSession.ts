@@ -1,6 +1,7 @@
 import type { AccountActions } from "../../providers/contexts/NostrContext.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
+import { StorageKey } from "../../services/constants/storageKeys.ts";
 import { type Account, type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
 import { accountServices } from "../accountServices.ts";
 import { conversationKeyCache } from "../signers/conversationKeys.ts";
@@ -61,10 +62,28 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
     return renewed.pubkey;
   }
 
+  /** On a busy device the secrets can come after the first drawing. Whoever was chosen meanwhile stays. */
+  function restoreWithSecrets(number: number, pointer: AccountPointer): void {
+    const stop = storage.listenChanges((key) => {
+      if (key !== StorageKey.ACCOUNTS) return;
+      stop();
+      restore(number, pointer).catch((error: unknown) => {
+        if (error instanceof MissingSecretError) restoreWithSecrets(number, pointer);
+        else tellFailure(error);
+      });
+    });
+  }
+
   async function restoreStored(): Promise<void> {
     const number = current.begin();
     const account = storage.getCurrentAccount() ?? storage.getAccounts()[0];
-    if (account) await restore(number, account).catch(tellFailure);
+    if (!account) return;
+    try {
+      await restore(number, account);
+    } catch (error) {
+      if (error instanceof MissingSecretError) restoreWithSecrets(number, account);
+      tellFailure(error);
+    }
   }
 
   async function logInByLink(login: string): Promise<boolean> {

@@ -7,6 +7,7 @@ import { toast } from "../../providers/toast.ts";
 import type { SignerType } from "../../services/settings/account.ts";
 import { createLocalStorageService } from "../../services/settings/localStorageService.ts";
 import { createTestDevice, type TestDevice } from "../../services/settings/testStorage.ts";
+import { TimeLimitError } from "../../services/util/withTimeLimit.ts";
 import { accountServices } from "../accountServices.ts";
 import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
@@ -54,6 +55,39 @@ describe("a key on this device", () => {
     expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
     // As many printed codes hold it.
     expect(await next.session.actions.nsecLogin(ada.nsec.toUpperCase())).toBe(ada.pubkey);
+  });
+
+  test("that the browser gives out late logs in when it comes, unless somebody was chosen meanwhile", async () => {
+    const { session, device } = await startTestAccounts();
+    await session.actions.nsecLogin(ada.nsec);
+    const startLate = async () => {
+      const busy = createTestDevice(device);
+      const answer = Promise.withResolvers<void>();
+      const { load } = busy.secretKeeper;
+      busy.secretKeeper.load = vi
+        .fn(load)
+        .mockRejectedValueOnce(new TimeLimitError())
+        .mockImplementationOnce(() => answer.promise.then(load));
+      vi.useFakeTimers();
+      const storage = createLocalStorageService(busy);
+      const hydrated = storage.hydrate();
+      await vi.advanceTimersByTimeAsync(20_000);
+      vi.useRealTimers();
+      await hydrated;
+      return { ...(await startTestAccounts({ storage })), bringKeys: answer.resolve, storage };
+    };
+    const next = await startLate();
+    expect(next.session.get().account).toBeNull();
+    next.bringKeys();
+    await eventually(() => expect(next.session.get().account).toEqual(toPointer(ada)));
+    expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
+
+    const other = await startLate();
+    await other.session.actions.npubLogin(npubEncode(ben.pubkey));
+    other.bringKeys();
+    await eventually(() => expect(other.storage.getAccountNsec(ada.pubkey)).toBe(ada.nsec));
+    await other.storage.secretsSaved();
+    expect(other.session.get().account?.pubkey).toBe(ben.pubkey);
   });
 
   test.each(["", ada.hex.slice(1), ada.nsec.slice(0, -1), npubEncode(ada.pubkey)])(

@@ -137,8 +137,33 @@ describe("two devices of one account and a peer", () => {
         created_at: Math.floor(Date.now() / 1000) + 1,
       }),
     );
-    await later.dms.resendMessage(sent.id);
-    expect(await next[0]?.stored({ kinds: [1059] })).toHaveLength(2);
+    // The start may still be trying it.
+    await expect
+      .poll(async () => {
+        await later.dms.resendMessage(sent.id);
+        return next[0]?.stored({ kinds: [1059] });
+      })
+      .toHaveLength(2);
+  });
+
+  test("what an earlier page could not send goes out at the next start, unless it is old", async () => {
+    const relays = [getTestRelay("dm-closed")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await relays[0]?.behave({ refusesEvents: "blocked: not now" });
+    const now = Date.now();
+    const getNow = vi.spyOn(Date, "now").mockReturnValue(now - 2 * 86_400_000);
+    const { id: oldId } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "see you tonight");
+    await expect.poll(() => ada.dms.getSendingStatus(oldId)).toBe("failed");
+    getNow.mockRestore();
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "are you there?");
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+
+    const later = await ada.restart();
+    await relays[0]?.behave({ refusesEvents: null });
+    await later.start();
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["are you there?"]);
+    expect(later.dms.getSendingStatus(oldId)).toBe("failed");
   });
 
   test("messages find their way after the recipient has moved to another relay, in pages that stay open too", async () => {

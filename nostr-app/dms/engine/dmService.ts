@@ -16,6 +16,8 @@ import { createMessageFromUnwrapped, createReceiving } from "./receiving.ts";
 import { createSending } from "./sending.ts";
 
 const RETRY_AFTER_MS = 60_000;
+/** What has waited for longer may surprise both sides: it goes out only when somebody asks for it. */
+const UNSENT_LASTS_SECONDS = 86_400;
 
 export type DmService = ReturnType<typeof createDmService>;
 
@@ -93,9 +95,42 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     if (known.length === 0) storage.clearDmSyncState(account);
   }
 
+  /** A page of the talk, the oldest first. */
+  async function getMessages(
+    account: string,
+    peer: string,
+    { limit, before }: { limit?: number; before?: number } = {},
+  ): Promise<DmMessage[]> {
+    const conversation = await conversations.getConversation(account, peer);
+    const messages = await database.getDmMessages(getParticipantsKey(account, peer), {
+      ...(limit !== undefined && { limit }),
+      ...(before !== undefined && { before }),
+      ...(conversation?.deletedAt !== undefined && { after: conversation.deletedAt }),
+    });
+    await checkUnsent(messages.filter(({ senderPubkey }) => senderPubkey === account));
+    return Promise.all(messages.map(saved.resolveReplyTo));
+  }
+
+  /** The page may have been closed before its messages were out. */
+  async function resendUnsent(account: string): Promise<void> {
+    const since = Date.now() / 1000 - UNSENT_LASTS_SECONDS;
+    try {
+      for (const { pubkey, lastMessageAt } of await database.getAllDmConversations(account)) {
+        if (lastMessageAt < since) break;
+        for (const { id, createdAt } of await getMessages(account, pubkey)) {
+          const isUnsent = createdAt > since && sending.getSendingStatus(id) === "failed";
+          if (isUnsent && state.account === account) await sending.resendMessage(id);
+        }
+      }
+    } catch (error) {
+      console.error("[DM] unsent messages could not be read:", error);
+    }
+  }
+
   async function init(account: string, keypair: EncryptionKeypair): Promise<void> {
     if (state.run?.account === account) return;
-    if (state.account && state.account !== account) destroy();
+    const isFirstStart = state.account !== account;
+    if (state.account && isFirstStart) destroy();
     const abort = new AbortController();
     const { signal } = abort;
     const retiredKeypairs = encryptionKeys.getValidRetiredKeypairs(account);
@@ -119,6 +154,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
       run.isStarted = true;
       listeners.tell("dataChanged");
       listeners.tell("loadingChanged", false);
+      if (isFirstStart) void resendUnsent(account);
     } catch (error) {
       // Whoever ended the start knows.
       if (signal.aborted) return;
@@ -181,20 +217,6 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
       return found;
     },
 
-    /** A page of the talk, the oldest first. */
-    async getMessages(
-      account: string,
-      peer: string,
-      { limit, before }: { limit?: number; before?: number } = {},
-    ): Promise<DmMessage[]> {
-      const conversation = await conversations.getConversation(account, peer);
-      const messages = await database.getDmMessages(getParticipantsKey(account, peer), {
-        ...(limit !== undefined && { limit }),
-        ...(before !== undefined && { before }),
-        ...(conversation?.deletedAt !== undefined && { after: conversation.deletedAt }),
-      });
-      await checkUnsent(messages.filter(({ senderPubkey }) => senderPubkey === account));
-      return Promise.all(messages.map(saved.resolveReplyTo));
-    },
+    getMessages,
   };
 }

@@ -56,16 +56,16 @@ test.each<{
     saved: { ...EMPTY, ...names("kit"), nip05: "kit@moss.example", website: "https://moss.example/" },
   },
   {
-    name: "an emptied address leaves the code beside it",
+    name: "an emptied address takes the code beside it along: nobody is paid there any more",
     content: { ...EMPTY, ...names("Kit"), lud16: "kit@moss.example", lud06: "lnurl1x", sp: "sp1x" },
     edits: { lightningAddress: " ", sp: "" },
-    saved: { ...EMPTY, ...names("Kit"), lud06: "lnurl1x" },
+    saved: { ...EMPTY, ...names("Kit") },
   },
   {
-    name: "a code takes its own place",
+    name: "a code takes the place of the address that would go before it",
     content: { ...EMPTY, ...names("Kit"), lud16: "kit@moss.example" },
     edits: { lightningAddress: "lnurl1y " },
-    saved: { ...EMPTY, ...names("Kit"), lud16: "kit@moss.example", lud06: "lnurl1y" },
+    saved: { ...EMPTY, ...names("Kit"), lud06: "lnurl1y" },
   },
 ])("$name", ({ content, edits, saved }) => {
   expect(apply(content, edits)).toEqual(saved);

@@ -1,6 +1,6 @@
 import type { ProfileContent } from "../../providers/changeOwnProfile.ts";
 import type { Profile } from "../../services/events/profile.ts";
-import { getLightningField } from "../../services/lightning/lightningAddress.ts";
+import { getLightningField, setLightningAddress } from "../../services/lightning/lightningAddress.ts";
 import { mapOf, readAsText } from "../../services/settings/formats.ts";
 import { completeHttpUrl } from "../../services/util/url.ts";
 import { isEmail } from "../../services/util/urlTests.ts";
@@ -75,9 +75,7 @@ export function applyProfileEdits(
   if (website) changed.website = completeHttpUrl(website) || website;
 
   const address = edits.lightningAddress?.trim();
-  const field = address && getLightningField(address);
-  if (field) changed[field] = address;
-  else if (address === "") changed = withoutMember(changed, "lud16");
+  if (address !== undefined) changed = setLightningAddress(changed, address);
 
   const sp = edits.sp?.trim();
   if (sp) changed.sp = sp;

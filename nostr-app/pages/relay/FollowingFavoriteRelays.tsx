@@ -14,11 +14,11 @@ const FOLLOWING_FAVORITE_RELAYS_PAGE_SIZE = 10;
 export function FollowingFavoriteRelays() {
   const t = useMessages();
   const { pubkey } = useNostr();
-  const { value: relays = [], isFetching } = useLookup(
-    pubkey ?? undefined,
-    clientService.fetchFollowingFavoriteRelays,
-    (found) => found.length > 0,
-  );
+  const {
+    value: relays = [],
+    isFetching,
+    isSilent,
+  } = useLookup(pubkey ?? undefined, clientService.fetchFollowingFavoriteRelays, (found) => found.length > 0);
   return (
     <div className="relay-items">
       <StepwiseList
@@ -30,7 +30,15 @@ export function FollowingFavoriteRelays() {
           isFetching ? (
             <RelayInfoCardSkeleton />
           ) : (
-            <p className="list-end">{t(relays.length > 0 ? "no more relays" : "no relays found")}</p>
+            <p className="list-end">
+              {t(
+                relays.length > 0
+                  ? "no more relays"
+                  : isSilent
+                    ? "Try again later or check your connection"
+                    : "no relays found",
+              )}
+            </p>
           )
         }
       />

@@ -14,3 +14,14 @@ export function getLightningField(text: string): "lud16" | "lud06" | undefined {
   if (isEmail(text)) return "lud16";
   return text.startsWith("lnurl") ? "lud06" : undefined;
 }
+
+/** The content of a profile that wants its money there, or none. What others would pay in its place goes. */
+export function setLightningAddress(
+  content: Record<string, unknown>,
+  address: string,
+): Record<string, unknown> {
+  const field = getLightningField(address);
+  if (field === "lud16") return { ...content, lud16: address };
+  const { lud16, lud06, ...others } = content;
+  return field ? { ...others, lud06: address } : others;
+}

@@ -71,14 +71,22 @@ export function createLocalStorageService({
     forgetPlainApiKeys();
   }
 
+  let areSecretsLate = false;
   async function connectSecrets(): Promise<void> {
-    const timeLimit = desktop ? undefined : SECRETS_TIME_LIMIT;
-    await secrets.connect(secretKeeper, timeLimit);
+    await secrets.connect(secretKeeper);
+    if (areSecretsLate) stored.announce(StorageKey.ACCOUNTS);
+    areSecretsLate = false;
     finishRemovals().catch(() => {});
     // What could not be moved stays where it is until the next start; the store has told why.
-    await withTimeLimit(moveSecrets(), timeLimit).catch(() => {});
+    await moveSecrets().catch(() => {});
   }
-  let connecting: Promise<void> | undefined;
+  async function hydrate(): Promise<void> {
+    const connecting = connectSecrets();
+    await withTimeLimit(connecting, desktop ? undefined : SECRETS_TIME_LIMIT).catch(() => {
+      areSecretsLate = true;
+    });
+  }
+  let hydrating: Promise<void> | undefined;
 
   return {
     ...createAppearanceSettings(stored),
@@ -90,10 +98,13 @@ export function createLocalStorageService({
     ...translationConfigs,
     ...createEncryptionKeys(secrets),
 
-    /** Connects the secret store, once; the first drawing waits for it. Never fails. */
+    /**
+     * Connects the secret store, once; the first drawing waits for it. Never fails. Secrets that come later count as a
+     * change of the accounts.
+     */
     hydrate: (): Promise<void> => {
-      connecting ??= connectSecrets();
-      return connecting;
+      hydrating ??= hydrate();
+      return hydrating;
     },
     /** Waits until the secrets set so far are safe on this device, and fails when they are not. */
     secretsSaved: secrets.saved,

@@ -1,6 +1,6 @@
 import type { DesktopSecrets } from "../desktop/desktopBridge.ts";
 import { runInTurn } from "../util/runInTurn.ts";
-import { withTimeLimit } from "../util/withTimeLimit.ts";
+import { TimeLimitError } from "../util/withTimeLimit.ts";
 import { isObject } from "./formats.ts";
 import { readSecretRecord, type SecretChange, type SecretRecord } from "./secretRecord.ts";
 
@@ -20,8 +20,8 @@ export interface SecretStore {
   get: () => SecretRecord;
   /** Counts at once, and is saved as soon as the store is connected. */
   change: (change: SecretChange) => void;
-  /** Loads the record and puts what changed before on top. Without an answer in time nothing is stored in this run. */
-  connect: (keeper: SecretKeeper | undefined, timeLimitMs?: number) => Promise<void>;
+  /** Loads the record and puts what changed before on top. Until then, and after a failure, nothing is stored. */
+  connect: (keeper: SecretKeeper | undefined) => Promise<void>;
   /** Waits for the changes made so far, and fails when one of them could not be saved. */
   saved: () => Promise<void>;
   /** Another tab has changed the record. */
@@ -35,7 +35,6 @@ export interface SecretStore {
 export function createSecretStore(): SecretStore {
   let record = readSecretRecord(undefined);
   let keeper: SecretKeeper | undefined;
-  let isBlocked = false;
   let unsaved: SecretChange[] = [];
   let saving: Promise<void> = Promise.resolve();
   let lastFailure: unknown;
@@ -63,12 +62,19 @@ export function createSecretStore(): SecretStore {
   async function load(from: SecretKeeper): Promise<unknown> {
     const isAvailable = await from.isAvailable().catch(() => false);
     if (!isAvailable) throw new SecretStoreBlockedError();
-    return from.load();
+    while (true) {
+      try {
+        return await from.load();
+      } catch (error) {
+        // A busy device answers late.
+        if (!(error instanceof TimeLimitError)) throw error;
+      }
+    }
   }
 
-  async function connect(newKeeper: SecretKeeper | undefined, timeLimitMs?: number): Promise<void> {
+  async function connect(newKeeper: SecretKeeper | undefined): Promise<void> {
     if (!newKeeper) throw new SecretStoreBlockedError();
-    const stored = await withTimeLimit(load(newKeeper), timeLimitMs);
+    const stored = await load(newKeeper);
     record = withUnsaved(stored);
     keeper = newKeeper;
     // Earlier versions kept one more key in the record: a save leaves it out.
@@ -85,11 +91,10 @@ export function createSecretStore(): SecretStore {
       if (keeper) queueSave(keeper);
     },
 
-    connect: async (newKeeper, timeLimitMs) => {
+    connect: async (newKeeper) => {
       try {
-        await connect(newKeeper, timeLimitMs);
+        await connect(newKeeper);
       } catch (error) {
-        isBlocked = true;
         if (error instanceof SecretStoreBlockedError) {
           console.warn(
             "[storage] secure secret storage is not available; secrets stay in memory and will be lost on quit",
@@ -101,7 +106,7 @@ export function createSecretStore(): SecretStore {
     },
 
     saved: async () => {
-      if (isBlocked) throw new SecretStoreBlockedError();
+      if (!keeper) throw new SecretStoreBlockedError();
       const changes = unsaved;
       await saving;
       if (changes.some((change) => unsaved.includes(change))) {

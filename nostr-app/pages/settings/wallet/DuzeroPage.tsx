@@ -120,6 +120,7 @@ function CodeForm() {
       if (walletUrl) kit.connectNWC(walletUrl);
       // It is the address of the account whose key was sent.
       if (lightningAddress && isStillCurrent()) void updateProfile(lightningAddress);
+      if (!walletUrl) throw new Error(t("Exchange failed"));
     } catch (error) {
       for (const message of getErrorMessages(error)) toast.error(message);
     }

@@ -4,7 +4,7 @@ import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
 import { toast } from "../../../providers/toast.ts";
-import { getLightningField } from "../../../services/lightning/lightningAddress.ts";
+import { getLightningField, setLightningAddress } from "../../../services/lightning/lightningAddress.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
@@ -31,18 +31,13 @@ function AddressField({ stored }: { stored: string }) {
   async function handleSave() {
     if (edited === undefined || isSaving) return;
     const address = edited.trim();
-    const field = getLightningField(address);
-    if (address && !field) {
+    if (address && !getLightningField(address)) {
       toast.error(t("Invalid Lightning Address. Please enter a valid Lightning Address or LNURL."));
       return;
     }
     setIsSaving(true);
     try {
-      await changeOwnProfile(nostr, (content) => {
-        if (field) return { ...content, [field]: address };
-        const { lud16, ...others } = content;
-        return others;
-      });
+      await changeOwnProfile(nostr, (content) => setLightningAddress(content, address));
       // What was typed meanwhile is still to be saved.
       setEdited((latest) => (latest === edited ? undefined : latest));
     } catch (error) {
