@@ -37,7 +37,7 @@ const CONTENT_POLICY: ContentPolicy = {
   setMutedWords: doNothing,
 };
 
-const MUTE_LIST: MuteList = {
+export const MUTE_LIST: MuteList = {
   mutePubkeySet: new Set(),
   listPubkey: null,
   changing: false,

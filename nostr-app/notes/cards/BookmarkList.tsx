@@ -3,7 +3,6 @@ import { useMemo } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
 import { StepwiseList } from "../../ui/lists/StepwiseList.tsx";
 import { FilteredNoteCard } from "./NoteCard.tsx";
@@ -42,9 +41,9 @@ export function BookmarkList() {
 
 function BookmarkItem({ eventId }: { eventId: string }) {
   const t = useMessages();
-  const { event, isFetching, error } = useFetchEvent(eventId);
+  const { event, isFetching, isSilent } = useFetchEvent(eventId);
   if (isFetching) return <NoteCardSkeleton className="bookmark-skeleton" />;
-  if (error instanceof NoAnswerError) {
+  if (isSilent) {
     return <p className="list-end bookmark-unreached">{t("Try again later or check your connection")}</p>;
   }
   return event ? <FilteredNoteCard event={event} /> : null;

@@ -70,6 +70,23 @@ test.each([
   await expect.poll(count).toEqual([cards, links]);
 });
 
+test("a reaction made of joined signs is no heart", async () => {
+  const container = await draw(
+    <EmbeddedNoteCard event={createFakeEvent({ kind: 7, pubkey: ADA, content: "🤦‍♀️" })} />,
+  );
+  await expect.poll(() => container.textContent).toContain("🤦‍♀️");
+});
+
+test.each([
+  ["silent relays don't say that it is gone", false, "Try again later"],
+  ["relays that answer do", true, "cannot be found"],
+])("a quoted note that doesn't come: %s", async (_, isAnswered, words) => {
+  vi.spyOn(clientService, "fetchEvent").mockResolvedValue(undefined);
+  vi.spyOn(clientService, "isAnswered").mockReturnValue(isAnswered);
+  const container = await draw(<EmbeddedNote noteId={getCode(`missing ${isAnswered}`)} />);
+  await expect.poll(() => container.textContent).toContain(words);
+});
+
 test("a note that can't be drawn costs its own place and no other", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const broken = createFakeEvent({ id: "no id", kind: 9999, pubkey: ADA });

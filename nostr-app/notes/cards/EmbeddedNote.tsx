@@ -24,10 +24,10 @@ interface Quote {
 /** Quotes that were drawn before, so that a list entry that comes back has its height at once. */
 const knownQuotes = new BoundedMap<string, Quote>({ maxSize: 500 });
 
-/** Undefined while it is looked for, null when there is none. */
-function useQuote(noteId: string): Quote | null | undefined {
+/** Undefined while it is looked for, null when there is none, "silent" when no relay has answered. */
+function useQuote(noteId: string): Quote | null | undefined | "silent" {
   const { isEventDeleted } = useDeletedEvent();
-  const { event, isFetching } = useFetchEvent(noteId);
+  const { event, isFetching, isSilent } = useFetchEvent(noteId);
   const { targetEvent, isResolving } = useRepostTarget(event);
   const isRepost = isRepostEvent(event);
   const shown = isRepost ? targetEvent : event;
@@ -38,9 +38,10 @@ function useQuote(noteId: string): Quote | null | undefined {
   }, [noteId, shown, reposter]);
 
   if (shown) return { event: shown, ...(reposter && { reposters: [reposter] }) };
-  if (!isFetching && !isResolving) return null;
+  if (!isFetching && !isResolving && !isSilent) return null;
   const known = knownQuotes.get(noteId);
-  return known && !isEventDeleted(known.event) ? known : undefined;
+  if (known && !isEventDeleted(known.event)) return known;
+  return isSilent && !isFetching ? "silent" : undefined;
 }
 
 /** What loads above the reader's place stays as it is until somebody looks there, or the text would jump away. */
@@ -96,7 +97,8 @@ function QuoteCard({ noteId, className }: EmbeddedNoteProps) {
 
   if (quote === undefined || !(isReached || wasKnown))
     return <EmbeddedNoteSkeleton ref={placeholder} className={className} />;
-  if (quote === null) return <NoteNotFound noteId={noteId} className={className} />;
+  if (quote === null || quote === "silent")
+    return <NoteNotFound noteId={noteId} className={className} isSilent={quote === "silent"} />;
   if (keys.includes(getEventKey(quote.event))) return <NoteLink noteId={noteId} />;
   return (
     <EmbeddedNoteCard

@@ -4,8 +4,15 @@ import { joinClasses } from "../../ui/joinClasses.ts";
 import { ClientSelect } from "../inline/ClientSelect.tsx";
 import "./EmbeddedNote.css";
 
-/** A note that no relay has; perhaps another client finds it. */
-export function NoteNotFound({ noteId, className }: { noteId: string; className?: string | undefined }) {
+interface NoteNotFoundProps {
+  noteId: string;
+  className?: string | undefined;
+  /** No relay has answered: it may be there all the same. */
+  isSilent: boolean;
+}
+
+/** A note that can't be had; perhaps another client finds it. */
+export function NoteNotFound({ noteId, className, isSilent }: NoteNotFoundProps) {
   const t = useMessages();
   return (
     <div
@@ -13,7 +20,9 @@ export function NoteNotFound({ noteId, className }: { noteId: string; className?
       dir={Direction.useDirection()}
       data-clickable-card
     >
-      <span>{t("Sorry! The note cannot be found 😔")}</span>
+      <span>
+        {t(isSilent ? "Try again later or check your connection" : "Sorry! The note cannot be found 😔")}
+      </span>
       <ClientSelect originalNoteId={noteId} size="sm" />
     </div>
   );

@@ -73,24 +73,26 @@ const PREVIEWS: Record<number, ComponentType<EventPreviewProps>> = {
 interface ContentPreviewProps {
   event?: NostrEvent | undefined;
   className?: string | undefined;
+  /** There is no event because no relay has answered. */
+  isSilent?: boolean;
 }
 
 /** Any event in a line or two, without anything to press. */
-export function ContentPreview({ event, className }: ContentPreviewProps) {
+export function ContentPreview(props: ContentPreviewProps) {
   return (
-    <EventErrorBoundary event={event}>
-      <VisiblePreview event={event} className={className} />
+    <EventErrorBoundary event={props.event}>
+      <VisiblePreview {...props} />
     </EventErrorBoundary>
   );
 }
 
-function VisiblePreview({ event, className }: ContentPreviewProps) {
+function VisiblePreview({ event, className, isSilent = false }: ContentPreviewProps) {
   const t = useMessages();
   const { mutePubkeySet, listPubkey } = useMuteList();
   const { hideContentMentioningMutedUsers } = useContentPolicy();
   const notice = (text: string) => <span className={className}>[{text}]</span>;
 
-  if (!event) return notice(t("Note not found"));
+  if (!event) return notice(t(isSilent ? "Try again later or check your connection" : "Note not found"));
   if (mutePubkeySet.has(getEventAuthor(event))) return notice(t("This user has been muted"));
   const isOwn = event.pubkey === listPubkey;
   if (hideContentMentioningMutedUsers && !isOwn && isMentioningMutedUsers(event, mutePubkeySet))

@@ -6,10 +6,10 @@ import "./NoteLink.css";
 
 /** A note within another one, in one line that leads to its page. */
 export function NoteLink({ noteId }: { noteId: string }) {
-  const { event, isFetching } = useFetchEvent(noteId);
+  const { event, isFetching, isSilent } = useFetchEvent(noteId);
   return (
     <SecondaryPageLink to={toNote(noteId)} className="note-link" onClick={(press) => press.stopPropagation()}>
-      {isFetching ? "…" : <ContentPreview event={event} className="preview-line" />}
+      {isFetching ? "…" : <ContentPreview event={event} isSilent={isSilent} className="preview-line" />}
     </SecondaryPageLink>
   );
 }

@@ -39,7 +39,7 @@ interface PillProps extends Pick<NoteReferencePillProps, "className" | "onClick"
 }
 
 function EventPill({ eventId, onClick, className, label }: PillProps & { eventId: string }) {
-  const { event, isFetching } = useFetchEvent(eventId);
+  const { event, isFetching, isSilent } = useFetchEvent(eventId);
   if (isFetching)
     return (
       <Pill label={label} className={joinClasses("reference-pill-loading", className)}>
@@ -50,7 +50,7 @@ function EventPill({ eventId, onClick, className, label }: PillProps & { eventId
   return (
     <Pill label={label} {...(className && { className })} {...(event && onClick && { onClick })}>
       {event && <UserAvatar userId={getEventAuthor(event)} size="tiny" />}
-      <ContentPreview event={event} className="preview-line" />
+      <ContentPreview event={event} isSilent={isSilent} className="preview-line" />
     </Pill>
   );
 }

@@ -1,11 +1,9 @@
 import { Heart } from "lucide-react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
+import { isShortReaction } from "../../services/events/isShortReaction.ts";
 import { Image } from "../../ui/images/Image.tsx";
 import type { EventPreviewProps } from "./kindPreviews.tsx";
-
-/** Some emoji are made of several characters; anything longer is no reaction. */
-const MAX_EMOJI_LENGTH = 4;
 
 export function ReactionPreview({ event, className }: EventPreviewProps) {
   const t = useMessages();
@@ -29,5 +27,5 @@ function ReactionSign({ event: { content, tags, pubkey } }: EventPreviewProps) {
         errorPlaceholder={heart}
       />
     );
-  return !content || content === "+" || content.length > MAX_EMOJI_LENGTH ? heart : content;
+  return !content || content === "+" || !isShortReaction(content) ? heart : content;
 }

@@ -1,14 +1,12 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
+import { isShortReaction } from "../../services/events/isShortReaction.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
 import "./ReactionNote.css";
 
-/** UTF-16 units. Anything longer is no emoji. */
-const MAX_EMOJI_LENGTH = 4;
-
 function getReaction({ content, tags }: NostrEvent) {
   const custom = getEmojiInfosFromEmojiTags(tags).find(({ shortcode }) => `:${shortcode}:` === content);
-  return custom ?? (content && content.length <= MAX_EMOJI_LENGTH ? content : "+");
+  return custom ?? (content && isShortReaction(content) ? content : "+");
 }
 
 /** One emoji, large. */

@@ -139,6 +139,10 @@ function getDeleteAction(event: NostrEvent, { attemptDelete }: NostrValue): Note
     icon: Trash2,
     isFirst: true,
     isDestructive: true,
-    run: () => attemptDelete(event).catch((error: unknown) => showFailure(label, error)),
+    async run() {
+      // Nothing brings a note back that relays have deleted.
+      if (!window.confirm(label)) return;
+      await attemptDelete(event).catch((error: unknown) => showFailure(label, error));
+    },
   };
 }

@@ -32,7 +32,7 @@ interface EmojiSetEditorPageProps extends EmojiPageProps {
 export function EmojiSetEditorPage({ id, ...props }: EmojiSetEditorPageProps) {
   const t = useMessages();
   const owner = useEditorOwner();
-  const { event, isFetching } = useFetchEvent(id);
+  const { event, isFetching, isSilent } = useFetchEvent(id);
   const title = t("Edit emoji set");
   if (event?.kind === Emojisets && event.pubkey === owner)
     return <OwnSet key={id} found={event} {...props} />;
@@ -40,6 +40,8 @@ export function EmojiSetEditorPage({ id, ...props }: EmojiSetEditorPageProps) {
     <EmojiPageMessage {...props} title={title}>
       {isFetching && !event ? (
         <Spinner />
+      ) : isSilent ? (
+        t("Try again later or check your connection")
       ) : (
         t(event?.kind === Emojisets ? "You can only edit your own emoji sets" : "Emoji set not found")
       )}

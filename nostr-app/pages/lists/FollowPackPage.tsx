@@ -27,7 +27,7 @@ interface FollowPackPageProps {
 /** People whom somebody recommends together, and what they write. */
 export function FollowPackPage({ id, ...props }: FollowPackPageProps) {
   const t = useMessages();
-  const { event, isFetching } = useFetchEvent(id);
+  const { event, isFetching, isSilent } = useFetchEvent(id);
   return (
     <SecondaryPageLayout {...props} title={t("Follow Pack")} displayScrollToTopButton={!isFetching}>
       {event ? (
@@ -38,7 +38,9 @@ export function FollowPackPage({ id, ...props }: FollowPackPageProps) {
           <Skeleton className="follow-pack-title-skeleton" />
         </div>
       ) : (
-        <p className="list-end">{t("Follow pack not found")}</p>
+        <p className="list-end">
+          {t(isSilent ? "Try again later or check your connection" : "Follow pack not found")}
+        </p>
       )}
     </SecondaryPageLayout>
   );

@@ -16,7 +16,10 @@ async function fetchEvent(id: string): Promise<NostrEvent | undefined> {
   }
 }
 
-/** One event by id, code or coordinate. A missing one is no error, unless no relay has answered. */
+/**
+ * One event by id, code or coordinate. A missing one is no error, unless no relay has answered: then it is `isSilent`, and
+ * nobody may say that there is none.
+ */
 export function useFetchEvent(eventId?: string) {
   const { isEventDeleted } = useDeletedEvent();
   const { isFetching, error, value } = useLookup(eventId || undefined, async (id) => {
@@ -28,5 +31,6 @@ export function useFetchEvent(eventId?: string) {
     return event;
   });
   const event = value && !isEventDeleted(value) ? value : undefined;
-  return { isFetching, error: eventId ? error : NO_ID_ERROR, event };
+  const isSilent = !event && error instanceof NoAnswerError;
+  return { isFetching, isSilent, error: eventId ? error : NO_ID_ERROR, event };
 }

@@ -6,10 +6,10 @@ import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../../services/events/bech32Ids.ts";
 import { getEmojiInfosFromEmojiTags } from "../../../services/events/emojis.ts";
+import { isShortReaction } from "../../../services/events/isShortReaction.ts";
 import { tagNameEquals } from "../../../services/events/tags.ts";
 import { Image } from "../../../ui/images/Image.tsx";
 import { useHideIndirectNotifications } from "../HideIndirectNotificationsContext.ts";
-import { isShortReaction } from "./isShortReaction.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 function getReactedId({ tags }: NostrEvent): string | undefined {

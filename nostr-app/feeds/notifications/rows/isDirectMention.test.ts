@@ -1,8 +1,8 @@
 import { npubEncode } from "nostr-tools/nip19";
 import { expect, test } from "vitest";
 import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
+import { isShortReaction } from "../../../services/events/isShortReaction.ts";
 import { isDirectMention } from "./isDirectMention.ts";
-import { isShortReaction } from "./isShortReaction.ts";
 
 const [ME, OTHER] = ["a".repeat(64), "b".repeat(64)] as const;
 const [MINE, THEIRS] = ["1".repeat(64), "2".repeat(64)] as const;

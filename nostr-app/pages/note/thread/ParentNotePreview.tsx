@@ -15,12 +15,19 @@ interface ParentNotePreviewProps {
   /** Opens it when it can't be found here. */
   code: string;
   isFetching: boolean;
+  isSilent: boolean;
   /** Other notes stand between this one and the next. */
   hasGap?: boolean;
 }
 
 /** A note above the one that is read, in one line. */
-export function ParentNotePreview({ event, code, isFetching, hasGap = false }: ParentNotePreviewProps) {
+export function ParentNotePreview({
+  event,
+  code,
+  isFetching,
+  isSilent,
+  hasGap = false,
+}: ParentNotePreviewProps) {
   return (
     <div className="parent-note" data-gap={(hasGap && !isFetching) || undefined}>
       {isFetching ? (
@@ -36,7 +43,7 @@ export function ParentNotePreview({ event, code, isFetching, hasGap = false }: P
               <SimpleUsername userId={getEventAuthor(event)} className="parent-note-author" />
             </>
           )}
-          <ContentPreview event={event} className="preview-line" />
+          <ContentPreview event={event} isSilent={isSilent} className="preview-line" />
         </SecondaryPageLink>
       )}
       {hasGap && !isFetching && <EllipsisVertical className="parent-note-gap" aria-hidden />}

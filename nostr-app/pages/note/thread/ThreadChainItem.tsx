@@ -19,12 +19,12 @@ interface ThreadChainItemProps {
 export function ThreadChainItem({ id, opPubkey }: ThreadChainItemProps) {
   const t = useMessages();
   const { push } = useSecondaryPage();
-  const { event, isFetching } = useFetchEvent(id);
+  const { event, isFetching, isSilent } = useFetchEvent(id);
   if (isFetching) return <NoteCardSkeleton className="chain-note" />;
   if (!event) {
     return (
       <SecondaryPageLink to={toNote(id)} className="chain-note chain-note-missing">
-        [{t("Note not found")}]
+        [{t(isSilent ? "Try again later or check your connection" : "Note not found")}]
       </SecondaryPageLink>
     );
   }

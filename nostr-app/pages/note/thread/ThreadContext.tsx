@@ -11,6 +11,7 @@ import "./thread.css";
 interface FoundEvent {
   event: NostrEvent | undefined;
   isFetching: boolean;
+  isSilent: boolean;
 }
 
 interface ParentPreviewsProps {
