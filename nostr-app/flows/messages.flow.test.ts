@@ -90,6 +90,8 @@ test("a second device gets the key from the first, and an export brings back wha
   const owner = createNewcomer();
   const first = await setUp(owner, relay);
   await writeFirst(first, getPerson("edda").npub, "Keep this one.");
+  // Otherwise it goes out at the next start, and relays have it again.
+  await first.getByRole("log").getByLabel("Sending...").waitFor({ state: "detached" });
   await first.goto("/?page=dms");
   await openSettings(first);
   const download = first.waitForEvent("download");

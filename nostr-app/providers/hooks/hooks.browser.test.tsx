@@ -50,7 +50,9 @@ const goOnline = () => window.dispatchEvent(new Event("online"));
 test("an event is found, and gone when the user deletes it", async () => {
   const { page, wrapper } = createTestProviders();
   const { result, act } = await renderHook(() => useFetchEvent(note.id), { wrapper });
-  await vi.waitFor(() => expect(result.current).toEqual({ isFetching: false, error: null, event: note }));
+  await vi.waitFor(() =>
+    expect(result.current).toEqual({ isFetching: false, isSilent: false, error: null, event: note }),
+  );
   await act(() => page.deleteEvent(note));
   expect(result.current.event).toBeUndefined();
   expect(fetchEvent).toHaveBeenCalledOnce();
