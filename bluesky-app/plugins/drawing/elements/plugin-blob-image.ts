@@ -54,8 +54,10 @@ export class PluginBlobImage extends Component {
     const { $alt, $failed } = this.#state;
     const alt = $alt.get() ?? "";
     const address = this.#findAddress();
+    // The picture before can fail after this one has taken its place.
+    const fail = () => address === this.#findAddress() && $failed.set(true);
     const template = address
-      ? html`<img class="blob-image" src=${address} alt=${alt} @error=${() => $failed.set(true)}>`
+      ? html`<img class="blob-image" src=${address} alt=${alt} @error=${fail}>`
       : html`<span class="blob-image-fallback">${alt}</span>`;
     render(template, this);
   }
