@@ -51,17 +51,25 @@ test("all tabs count what is new, without muted people, until one of them shows 
 
 test("Back from what a notification is about leaves the list where it was", async () => {
   const page = await openClient({ account: "juno", path: "/?page=notifications" });
-  const rows = page.locator(".notification-row[data-clickable-card]");
-  const row = rows.nth(12);
-  await row.waitFor();
-  await row.evaluate((element) => element.scrollIntoView({ block: "center" }));
-  const getPlace = () => row.evaluate((element) => Math.round(element.getBoundingClientRect().top));
-  const place = await getPlace();
-  await row.press("Enter");
+  const someRow = page.locator(".notification-row[data-clickable-card]").nth(12);
+  await someRow.waitFor();
+  // Notifications that still arrive move it to another number.
+  const name = await someRow.evaluate((element) =>
+    element.closest("[data-entry]")?.getAttribute("data-entry"),
+  );
+  const row = page.locator(`[data-entry="${name}"]`);
+  const readTop = () => row.evaluate((element) => element.getBoundingClientRect().top);
+  // Rows above still grow while their notes arrive: what counts is where the row stands as one leaves.
+  const place = await row.evaluate((element) => {
+    element.scrollIntoView({ block: "center" });
+    const { top } = element.getBoundingClientRect();
+    element.querySelector<HTMLElement>(".notification-row")?.click();
+    return top;
+  });
   await page.locator(".note-page-note").waitFor();
   await page.goBack();
   await row.waitFor();
   // The heading above comes back a moment later, if at all.
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
-  expect(Math.abs((await getPlace()) - place)).toBeLessThan(5);
+  expect(Math.abs((await readTop()) - place)).toBeLessThan(5);
 });
