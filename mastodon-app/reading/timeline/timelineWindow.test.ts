@@ -62,6 +62,15 @@ it("goes on behind pages that the filters emptied", async () => {
   expect(readIds(timeline)[0]).toBe(20);
 });
 
+it("doesn't take many emptied pages for the end", async () => {
+  const timeline = new TimelineWindow(createServer(260, (id) => id > 10 && id <= 240));
+  await timeline.load("start");
+  await timeline.load("next");
+  expect(timeline.state.showOlder).toBe(true);
+  await timeline.load("next");
+  expect(readIds(timeline).at(-1)).toBe(1);
+});
+
 it("repeats the load that failed, and lets only the newest count", async () => {
   const server = createServer(60);
   let fail = false;

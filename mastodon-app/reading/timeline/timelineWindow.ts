@@ -118,7 +118,8 @@ export class TimelineWindow {
         return this.#join(mode, entries, { minID, maxID }, hasMore);
       }
     }
-    return this.#end(mode);
+    // Whoever asks once more goes on behind them.
+    return mode === "start" ? this.#end(mode) : { ...this.state, minID, maxID };
   }
 
   #end(mode: WindowMode): WindowPlace {
