@@ -1229,6 +1229,8 @@ export const ARABIC: MessageCatalogue = {
   "Mute list not found": "لم يُعثر على قائمة الكتم",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "تعذّر حفظ مفتاحك على هذا الجهاز. ستفقده عند إغلاق هذه الصفحة.",
+  "The storage of this device is full or can't be used":
+    "مساحة التخزين على هذا الجهاز ممتلئة أو لا يمكن استخدامها",
   "No relay answered": "لم يُجب أي مرحّل",
   "Probably too large for this relay ({{size}} KB)": "أكبر على الأرجح مما يقبله هذا المرحّل ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

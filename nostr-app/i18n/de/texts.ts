@@ -1239,6 +1239,8 @@ export const GERMAN: MessageCatalogue = {
   "Mute list not found": "Keine Stummschaltliste gefunden",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Dein Schlüssel konnte auf diesem Gerät nicht gespeichert werden. Er geht verloren, wenn du diese Seite schließt.",
+  "The storage of this device is full or can't be used":
+    "Der Speicher dieses Geräts ist voll oder nicht nutzbar",
   "No relay answered": "Kein Relay hat geantwortet",
   "Probably too large for this relay ({{size}} KB)": "Vermutlich zu groß für dieses Relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

@@ -418,6 +418,7 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Mute list not found",
   "Your key could not be saved on this device. It will be lost when you close this page.",
   "No relay answered",
+  "The storage of this device is full or can't be used",
   "Probably too large for this relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.",
 ];

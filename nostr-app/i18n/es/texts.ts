@@ -1233,6 +1233,8 @@ export const SPANISH: MessageCatalogue = {
   "Mute list not found": "No se encontró la lista de silenciados",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "No se pudo guardar tu clave en este dispositivo. La perderás al cerrar esta página.",
+  "The storage of this device is full or can't be used":
+    "El almacenamiento de este dispositivo está lleno o no se puede usar",
   "No relay answered": "Ningún relé ha respondido",
   "Probably too large for this relay ({{size}} KB)":
     "Probablemente demasiado grande para este relé ({{size}} KB)",

@@ -1231,6 +1231,8 @@ export const PERSIAN: MessageCatalogue = {
   "Mute list not found": "فهرست بی‌صداها پیدا نشد",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "کلید شما در این دستگاه ذخیره نشد. با بستن این صفحه از دست می‌رود.",
+  "The storage of this device is full or can't be used":
+    "فضای ذخیره‌سازی این دستگاه پر است یا قابل استفاده نیست",
   "No relay answered": "هیچ رله\u200cای پاسخ نداد",
   "Probably too large for this relay ({{size}} KB)": "احتمالاً برای این رله بیش از حد بزرگ است ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

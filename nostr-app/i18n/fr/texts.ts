@@ -1239,6 +1239,8 @@ export const FRENCH: MessageCatalogue = {
   "Mute list not found": "Liste de sourdine introuvable",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Votre clé n'a pas pu être enregistrée sur cet appareil. Elle sera perdue à la fermeture de cette page.",
+  "The storage of this device is full or can't be used":
+    "Le stockage de cet appareil est plein ou inutilisable",
   "No relay answered": "Aucun relais n’a répondu",
   "Probably too large for this relay ({{size}} KB)":
     "Probablement trop volumineux pour ce relais ({{size}} Ko)",

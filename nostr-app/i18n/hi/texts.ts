@@ -1212,6 +1212,8 @@ export const HINDI: MessageCatalogue = {
   "Mute list not found": "म्यूट सूची नहीं मिली",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "आपकी कुंजी इस डिवाइस पर सेव नहीं हो सकी। यह पेज बंद करने पर वह खो जाएगी।",
+  "The storage of this device is full or can't be used":
+    "इस डिवाइस का स्टोरेज भर गया है या इस्तेमाल नहीं किया जा सकता",
   "No relay answered": "किसी रिले ने जवाब नहीं दिया",
   "Probably too large for this relay ({{size}} KB)": "शायद इस रिले के लिए बहुत बड़ा ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

@@ -1228,6 +1228,7 @@ export const HUNGARIAN: MessageCatalogue = {
   "Mute list not found": "Nem található némítási lista",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "A kulcsodat nem sikerült menteni ezen az eszközön. Az oldal bezárásakor elvész.",
+  "The storage of this device is full or can't be used": "Az eszköz tárhelye megtelt vagy nem használható",
   "No relay answered": "Egyetlen csomópont sem válaszolt",
   "Probably too large for this relay ({{size}} KB)":
     "Valószínűleg túl nagy ennek a csomópontnak ({{size}} KB)",

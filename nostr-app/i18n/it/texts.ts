@@ -1237,6 +1237,8 @@ export const ITALIAN: MessageCatalogue = {
   "Mute list not found": "Elenco degli utenti zittiti non trovato",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Impossibile salvare la tua chiave su questo dispositivo. Andrà persa quando chiudi questa pagina.",
+  "The storage of this device is full or can't be used":
+    "La memoria di questo dispositivo è piena o non può essere usata",
   "No relay answered": "Nessun relay ha risposto",
   "Probably too large for this relay ({{size}} KB)":
     "Probabilmente troppo grande per questo relay ({{size}} KB)",

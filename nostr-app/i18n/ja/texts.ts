@@ -1225,6 +1225,7 @@ export const JAPANESE: MessageCatalogue = {
   "Mute list not found": "ミュートリストが見つかりません",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "このデバイスに鍵を保存できませんでした。このページを閉じると失われます。",
+  "The storage of this device is full or can't be used": "この端末の保存領域がいっぱいか、使用できません",
   "No relay answered": "どのリレーからも応答がありません",
   "Probably too large for this relay ({{size}} KB)": "このリレーには大きすぎる可能性があります ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

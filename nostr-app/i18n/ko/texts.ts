@@ -1218,6 +1218,8 @@ export const KOREAN: MessageCatalogue = {
   "Mute list not found": "음소거 목록을 찾을 수 없음",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "이 기기에 키를 저장하지 못했습니다. 이 페이지를 닫으면 키를 잃게 됩니다.",
+  "The storage of this device is full or can't be used":
+    "이 기기의 저장 공간이 가득 찼거나 사용할 수 없습니다",
   "No relay answered": "응답한 릴레이가 없습니다",
   "Probably too large for this relay ({{size}} KB)": "이 릴레이에는 너무 큰 것 같습니다 ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

@@ -1235,6 +1235,7 @@ export const POLISH: MessageCatalogue = {
   "Mute list not found": "Nie znaleziono listy zablokowanych",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Nie udało się zapisać Twojego klucza na tym urządzeniu. Stracisz go po zamknięciu tej strony.",
+  "The storage of this device is full or can't be used": "Pamięć tego urządzenia jest pełna lub niedostępna",
   "No relay answered": "Żaden transmiter nie odpowiedział",
   "Probably too large for this relay ({{size}} KB)":
     "Prawdopodobnie za duże dla tego transmitera ({{size}} KB)",

@@ -1229,6 +1229,8 @@ export const BRAZILIAN: MessageCatalogue = {
   "Mute list not found": "Lista de silenciados não encontrada",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Não foi possível salvar sua chave neste dispositivo. Ela será perdida quando você fechar esta página.",
+  "The storage of this device is full or can't be used":
+    "O armazenamento deste dispositivo está cheio ou não pode ser usado",
   "No relay answered": "Nenhum relay respondeu",
   "Probably too large for this relay ({{size}} KB)":
     "Provavelmente grande demais para este relay ({{size}} KB)",

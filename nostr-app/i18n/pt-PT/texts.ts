@@ -1234,6 +1234,8 @@ export const PORTUGUESE: MessageCatalogue = {
   "Mute list not found": "Lista de silenciados não encontrada",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Não foi possível guardar a sua chave neste dispositivo. Irá perdê-la quando fechar esta página.",
+  "The storage of this device is full or can't be used":
+    "O armazenamento deste dispositivo está cheio ou não pode ser utilizado",
   "No relay answered": "Nenhum relay respondeu",
   "Probably too large for this relay ({{size}} KB)":
     "Provavelmente grande demais para este relay ({{size}} KB)",

@@ -1237,6 +1237,8 @@ export const RUSSIAN: MessageCatalogue = {
   "Mute list not found": "Список заглушённых не найден",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Не удалось сохранить ваш ключ на этом устройстве. Он будет потерян, когда вы закроете эту страницу.",
+  "The storage of this device is full or can't be used":
+    "Хранилище этого устройства заполнено или недоступно",
   "No relay answered": "Ни один ретранслятор не ответил",
   "Probably too large for this relay ({{size}} KB)":
     "Вероятно, слишком велико для этого ретранслятора ({{size}} КБ)",

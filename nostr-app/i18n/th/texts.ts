@@ -1197,6 +1197,7 @@ export const THAI: MessageCatalogue = {
   "Mute list not found": "ไม่พบรายการปิดเสียง",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "บันทึกคีย์ของคุณในอุปกรณ์นี้ไม่ได้ คีย์จะหายไปเมื่อคุณปิดหน้านี้",
+  "The storage of this device is full or can't be used": "พื้นที่จัดเก็บของอุปกรณ์นี้เต็มหรือใช้งานไม่ได้",
   "No relay answered": "ไม่มีรีเลย์ใดตอบ",
   "Probably too large for this relay ({{size}} KB)": "อาจใหญ่เกินไปสำหรับรีเลย์นี้ ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

@@ -1226,6 +1226,7 @@ export const TURKISH: MessageCatalogue = {
   "Mute list not found": "Susturma listesi bulunamadı",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "Anahtarınız bu cihaza kaydedilemedi. Bu sayfayı kapattığınızda kaybolacak.",
+  "The storage of this device is full or can't be used": "Bu cihazın depolama alanı dolu veya kullanılamıyor",
   "No relay answered": "Hiçbir relay yanıt vermedi",
   "Probably too large for this relay ({{size}} KB)": "Muhtemelen bu relay için çok büyük ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

@@ -1195,6 +1195,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Mute list not found": "找不到封鎖清單",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "無法在此裝置上儲存你的金鑰。關閉此頁面後，金鑰將會遺失。",
+  "The storage of this device is full or can't be used": "此裝置的儲存空間已滿或無法使用",
   "No relay answered": "沒有伺服器回應",
   "Probably too large for this relay ({{size}} KB)": "對此伺服器來說可能太大（{{size}} KB）",
   "Your signer works for another account now. Nothing was published.":

@@ -1195,6 +1195,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Mute list not found": "找不到屏蔽列表",
   "Your key could not be saved on this device. It will be lost when you close this page.":
     "无法在此设备上保存你的密钥。关闭此页面后，密钥将会丢失。",
+  "The storage of this device is full or can't be used": "此设备的存储空间已满或无法使用",
   "No relay answered": "没有服务器响应",
   "Probably too large for this relay ({{size}} KB)": "对此服务器来说可能太大（{{size}} KB）",
   "Your signer works for another account now. Nothing was published.":

@@ -1,4 +1,5 @@
 import { answerTo } from "../util/answerTo.ts";
+import { DATABASE_UNAVAILABLE } from "../util/getErrorMessages.ts";
 import { TimeLimitError, withTimeLimit } from "../util/withTimeLimit.ts";
 import type { StoreName } from "./stores.ts";
 
@@ -80,7 +81,7 @@ export class Database {
     const opening = this.#open();
     const waitMs = Math.max(this.#openedBefore - performance.now(), 0);
     return withTimeLimit(opening, waitMs).catch((error: unknown) => {
-      throw error instanceof TimeLimitError ? new Error("database not initialized") : error;
+      throw error instanceof TimeLimitError ? new Error(DATABASE_UNAVAILABLE) : error;
     });
   }
 

@@ -14,6 +14,11 @@ test.each([
   ],
   ["a plain one", new Error("refused"), ["refused"]],
   ["one without words", new AggregateError([new Error()]), ["Something went wrong"]],
+  [
+    "a full device",
+    new DOMException("The transaction exceeded its quota", "QuotaExceededError"),
+    ["The storage of this device is full or can't be used"],
+  ],
   ["nothing", undefined, ["Something went wrong"]],
 ])("%s speaks", (_, failure, messages) => {
   expect(getErrorMessages(failure)).toEqual(messages);

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { AccountPanel } from "./AccountPanel.tsx";
 
@@ -10,11 +11,13 @@ test("the menu stays after a logout, to log in again, and closes once somebody h
   const { wrapper: Providers, page } = createTestProviders();
   const screen = await render(
     <ScreenSizeProvider>
-      <Providers>
-        <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
-          <AccountPanel onClose={handleClose} />
-        </SecondaryPageContext>
-      </Providers>
+      <UserPreferencesProvider>
+        <Providers>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+            <AccountPanel onClose={handleClose} />
+          </SecondaryPageContext>
+        </Providers>
+      </UserPreferencesProvider>
     </ScreenSizeProvider>,
   );
   page.logIn({ pubkey: "a".repeat(64) });
