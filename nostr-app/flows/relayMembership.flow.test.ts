@@ -17,6 +17,9 @@ test("a member leaves a relay, is turned away without a code, and comes back wit
   const share = page.getByRole("button", { name: "Share something on this Relay" });
   await share.waitFor();
   await press(page, "Leave");
+  await page.getByRole("button", { name: "Request to Join Relay" }).waitFor();
+  await page.reload();
+  await page.getByRole("button", { name: "Try loading more" }).waitFor();
   await press(page, "Request to Join Relay");
   await page.getByText("an invite code is needed").waitFor();
   expect(await share.count()).toBe(0);
@@ -26,4 +29,5 @@ test("a member leaves a relay, is turned away without a code, and comes back wit
   await page.getByPlaceholder("Enter invite code").fill(code);
   await press(page, "Send Request");
   await share.waitFor();
+  await page.locator(".layout-page:not([hidden]) .note-card").first().waitFor();
 });

@@ -24,6 +24,7 @@ function Relay({ url }: { url: string }) {
   const { relayInfo } = useFetchRelayInfo(url);
   const [text, setText] = useState("");
   const [search, setSearch] = useState("");
+  const [admissionCount, setAdmissionCount] = useState(0);
 
   useRelaysInView([url]);
   useEffect(() => {
@@ -34,11 +35,17 @@ function Relay({ url }: { url: string }) {
   const subRequests = useMemo(() => [{ urls: [url], filter: search ? { search } : {} }], [url, search]);
   return (
     <>
-      <RelayInfo url={url} />
+      <RelayInfo url={url} onAdmission={() => setAdmissionCount((count) => count + 1)} />
       {relayInfo?.supported_nips.includes(SEARCH_NIP) && (
         <SearchInput className="relay-search" value={text} onChange={setText} placeholder={t("Search")} />
       )}
-      <NormalFeed feedId={`relay-${url}`} subRequests={subRequests} showRelayCloseReason />
+      {/* Begins anew with the notes that only members get. */}
+      <NormalFeed
+        key={admissionCount}
+        feedId={`relay-${url}`}
+        subRequests={subRequests}
+        showRelayCloseReason
+      />
     </>
   );
 }

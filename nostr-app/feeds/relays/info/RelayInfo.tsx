@@ -14,7 +14,7 @@ import { Button } from "../../../ui/controls/Button.tsx";
 import { RelayIcon } from "../../../ui/images/RelayIcon.tsx";
 import { joinClasses } from "../../../ui/joinClasses.ts";
 import { RelayMembershipControls } from "../membership/RelayMembershipControls.tsx";
-import { useRelayMembership } from "../membership/useRelayMembership.ts";
+import { type RelayMembership, useRelayMembership } from "../membership/useRelayMembership.ts";
 import { RelayReviewsSection } from "../reviews/RelayReviewsSection.tsx";
 import { RelayShareButtons } from "./RelayShareButtons.tsx";
 import "./RelayInfo.css";
@@ -22,16 +22,18 @@ import "./RelayInfo.css";
 interface RelayInfoProps {
   url: string;
   className?: string;
+  /** A relay for members has admitted the current account. */
+  onAdmission?: () => void;
 }
 
 /** What a relay says about itself, what one can do there, and what others think of it. */
-export function RelayInfo({ url, className }: RelayInfoProps) {
+export function RelayInfo({ url, className, onAdmission }: RelayInfoProps) {
   const { relayInfo, isFetching } = useFetchRelayInfo(url);
   if (isFetching || !relayInfo) return null;
   return (
     <div className={joinClasses("relay-info", className)}>
       <RelayDescription relayInfo={relayInfo} />
-      <RelayActions key={relayInfo.url} relayInfo={relayInfo} />
+      <RelayActions key={relayInfo.url} relayInfo={relayInfo} onAdmission={onAdmission} />
       <RelayReviewsSection key={url} relayUrl={url} />
     </div>
   );
@@ -110,11 +112,24 @@ function RelayFacts({ relayInfo }: { relayInfo: RelayInfoRecord }) {
 }
 
 /** Joining, and writing something there. */
-function RelayActions({ relayInfo }: { relayInfo: RelayInfoRecord }) {
+function RelayActions({
+  relayInfo,
+  onAdmission,
+}: {
+  relayInfo: RelayInfoRecord;
+  onAdmission: RelayInfoProps["onAdmission"];
+}) {
   const t = useMessages();
   const { checkLogin } = useNostr();
   const { openPostEditor } = useComposer();
-  const membership = useRelayMembership(relayInfo);
+  const known = useRelayMembership(relayInfo);
+  const membership: RelayMembership = {
+    ...known,
+    setMember(pubkey, isMember) {
+      known.setMember(pubkey, isMember);
+      if (isMember) onAdmission?.();
+    },
+  };
   const mayWrite = !membership.isSupported || membership.isMember;
   return (
     <>
