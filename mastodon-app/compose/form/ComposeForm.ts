@@ -3,6 +3,7 @@ import type { ComposeDraft, ComposeRequest } from "../../core/state/sheetRequest
 import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
+import { mergeChanges } from "../../core/util/mergeChanges.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import { countPost } from "./countText.ts";
 import { applyDraft, type ComposeFields, type OpenTry, type Status } from "./fields.ts";
@@ -35,6 +36,8 @@ export class ComposeForm {
   editedAt: string | null = null;
   /** What stood there before anybody wrote */
   #start: ComposeFields;
+  /** The edited post as the server had it when that was last heard of */
+  #seen: Partial<ComposeFields> = {};
   #state: ComposeState;
   readonly #listeners = new Set<() => void>();
   readonly #arrivals = new Set<Promise<boolean>>();
@@ -93,12 +96,24 @@ export class ComposeForm {
     const fields =
       source || draftStatus ? readPost(post, source ?? { text: "", spoilerText: "" }) : this.#state;
     if (source) this.#start = fields;
+    this.#seen = fields;
     this.editedAt = post.editedAt ?? null;
     this.change({
       ...(draftStatus ? applyDraft(fields, draftStatus) : fields),
       sourceText: source?.text,
       loadState: source || draftStatus ? "default" : "error",
     });
+  }
+
+  /** Takes over what another tab or device has made of the edited post, except for what the user has changed here. */
+  takeIn(post: Status, source: { text: string; spoilerText: string }): void {
+    this.change(mergeChanges(this.#state, this.#seen, readPost(post, source)));
+    this.editedAt = post.editedAt ?? null;
+  }
+
+  /** From here on the server may have what stands in the form. */
+  noteSending(): void {
+    this.#seen = this.#state;
   }
 
   /** The quote that goes out with the post */

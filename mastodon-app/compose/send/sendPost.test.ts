@@ -398,6 +398,32 @@ test.each([
   expect(found?.type).toBe(told);
 });
 
+test("an edit leaves alone what another tab has changed meanwhile, also after a lost answer", async () => {
+  const editStatus = createStatus("1");
+  const form = new ComposeForm({ editStatus });
+  form.fillIn(editStatus, { text: "Low tdie", spoilerText: "" });
+  let post = { text: "Low tide", spoiler_text: "", edited_at: "2100-01-01T00:00:00Z" };
+  const keeper = { remove: async () => {} } as DraftKeeper;
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const submit = () => submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
+  let isLost = true;
+  stubServer(({ method, url, body }) => {
+    if (method === "PUT") {
+      const { status, spoiler_text = "" } = body as { status: string; spoiler_text?: string };
+      post = { text: status, spoiler_text, edited_at: "2100-01-02T00:00:00Z" };
+      if (isLost) lose();
+    }
+    return url.pathname.endsWith("/source") ? post : { ...createStatus("1"), ...post };
+  });
+  form.change({ sensitive: true, spoilerText: "Tides" });
+  await submit();
+  expect(post).toMatchObject({ text: "Low tide", spoiler_text: "Tides" });
+  isLost = false;
+  form.change({ spoilerText: "", sensitive: false });
+  await submit();
+  expect(post).toMatchObject({ text: "Low tide", spoiler_text: "" });
+});
+
 test("a description that was corrected after a failed try reaches the server", async () => {
   const picture: ComposeAttachment = {
     uid: "a",

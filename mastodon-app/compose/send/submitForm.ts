@@ -106,10 +106,20 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
 const sendNew = (form: ComposeForm, { masto, keeper, isOpen }: SubmitDeps): Promise<Sent> =>
   sendPost(form, { masto, isWanted: isOpen, keepDraft: () => keeper.writeSoon() });
 
+const readTime = (date: string | null | undefined) => Date.parse(date ?? "") || 0;
+
 async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen }: SubmitDeps) {
   await uploadMedia(form, { masto, isWanted: isOpen });
   if (!isOpen()) throw new AbandonedError("The composer has closed");
-  const post = await masto.v1.statuses.$select(id).update(asParams(getEditParams(form.state)));
+  const requests = masto.v1.statuses.$select(id);
+  const newest = await requests.fetch().then(undefined, () => undefined);
+  // An older answer can come from the cache of the service worker.
+  if (newest && readTime(newest.editedAt) > readTime(form.editedAt)) {
+    form.takeIn(newest, await requests.source.fetch());
+  }
+  if (!isOpen()) throw new AbandonedError("The composer has closed");
+  form.noteSending();
+  const post = await requests.update(asParams(getEditParams(form.state)));
   saveStatus(post, instance, { skipThreading: true });
   return post;
 }
