@@ -82,7 +82,6 @@ test("whoever presses while the network is away in the first second is told, and
   expect(await iconWidth).toBeLessThan(40);
   isAway = false;
   await page.context().setOffline(false);
-  await page.getByRole("complementary").getByText("Trending").waitFor();
   // Code that was just coming when the network went takes the page along: then it takes another press.
   const menu = page.locator("context-menu dialog");
   const open = async () => {

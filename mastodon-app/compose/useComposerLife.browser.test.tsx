@@ -132,3 +132,19 @@ it("a window whose post was discarded, and is out all the same, says so before i
   await expect.poll(() => close.mock.calls).toMatchObject([[{ newStatus: { id: "9" } }]]);
   expect(tell).toHaveBeenCalledWith("Post published. Check it out.");
 });
+
+it("a file is kept as soon as it is attached, for a page that ends a moment later", async () => {
+  const timers = vi.spyOn(window, "setInterval").mockReturnValue(0 as never);
+  let form: ComposeForm | undefined;
+  const Composer = () => {
+    form = useComposerLife({}, false).form;
+    return null;
+  };
+  draw(<Composer />);
+  await expect.poll(() => form).toBeDefined();
+  await expect.poll(() => timers.mock.calls.length).toBe(1);
+  const fileData = new ArrayBuffer(3);
+  form?.change({ mediaAttachments: [{ uid: "sea", fileData, type: "image/png", id: null }] as never });
+  const key = `${getDraftKey(form?.uid ?? "")} sea`;
+  await expect.poll(() => db.draftFiles.get(key)).toEqual(fileData);
+});

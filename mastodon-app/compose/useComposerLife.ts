@@ -64,11 +64,19 @@ export function useComposerLife(request: ComposeRequest, isWindow: boolean): Ope
     };
     save();
     const timer = setInterval(save, SAVE_INTERVAL_MS);
+    let fileCount = form.state.mediaAttachments.length;
+    // Bytes take too long to write when the page already ends.
+    const unsubscribe = form.subscribe(() => {
+      const { length } = form.state.mediaAttachments;
+      if (length > fileCount) save();
+      fileCount = length;
+    });
     addEventListener("pagehide", save);
     addEventListener("beforeunload", askBeforeLeaving);
     document.addEventListener("visibilitychange", saveAtEnd);
     return () => {
       clearInterval(timer);
+      unsubscribe();
       removeEventListener("pagehide", save);
       removeEventListener("beforeunload", askBeforeLeaving);
       document.removeEventListener("visibilitychange", saveAtEnd);
