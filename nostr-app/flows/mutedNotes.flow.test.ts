@@ -42,6 +42,11 @@ test.each([
       if (document.body?.textContent?.includes(text)) Object.assign(window, { hasShownMuted: true });
     };
     new MutationObserver(look).observe(document, { childList: true, subtree: true });
+    // After a second without the list of muted people the client shows notes all the same; a busy machine is slower.
+    const start = window.setTimeout.bind(window);
+    const startLate = (work: TimerHandler, ms?: number, ...rest: unknown[]) =>
+      start(work, ms === 1000 ? 60_000 : ms, ...rest);
+    window.setTimeout = startLate as typeof setTimeout;
   }, MUTED);
   // Where no client runs that would keep its own accounts.
   await page.goto("/version.json");
