@@ -55,7 +55,7 @@ test("a short list fills the screen by itself and ends with its source", async (
     />,
   );
   await expect.element(page.getByText("end")).toBeVisible();
-  expect(notes()).toBe(8);
+  await expect.poll(notes).toBe(8);
 });
 
 test("a list goes on when a busy page hears of several changes at its end at once", async () => {
