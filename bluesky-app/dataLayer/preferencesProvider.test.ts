@@ -172,6 +172,24 @@ describe("a change", () => {
     },
   );
 
+  it("leaves the settings alone when the server refuses one after the other", async () => {
+    const { api, server, provider } = setUp();
+    const items = ["a", "b", "c", "d", "e"].map((value) => ({ value, targets: ["content"] }));
+    const stored = [{ $type: "app.bsky.actor.defs#mutedWordsPref", items }] as PreferenceRecord[];
+    server.records = stored;
+    const store = api.updatePreferences.getMockImplementation();
+    api.updatePreferences.mockImplementation(async (records) => {
+      const [words] = records;
+      if (!JSON.stringify(words).includes("value")) return store?.(records);
+      const data = { message: "Invalid word at $.preferences[0].items[0]" };
+      throw new ApiError({ status: 400, statusText: "", data, headers: new Headers(), url: "" } as never);
+    });
+    await expect(provider.changePreferences((preferences) => preferences.hidePost("1"))).rejects.toThrow(
+      "400",
+    );
+    expect(server.records).toBe(stored);
+  });
+
   it("waits for the one before, whatever becomes of that", async () => {
     const { api, provider } = setUp();
     api.updatePreferences.mockRejectedValueOnce(new Error("refused"));

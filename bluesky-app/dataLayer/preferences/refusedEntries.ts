@@ -1,9 +1,15 @@
 import type { PreferenceRecord } from "../../core/wire.ts";
 import { ApiError } from "../../network/api.ts";
-import { REFUSED_ENTRY_PREF_TYPE } from "./records.ts";
+import { findPreferences, REFUSED_ENTRY_PREF_TYPE } from "./records.ts";
 
 /** Such as 'Invalid DID (got "") at $.preferences[1].labelers[0].did', or "Input/preferences/1/labelers/0/did must be …" */
 const REFUSED_PLACE = /\bat \$\.preferences([\w.[\]]+)$|^(?:Error: )?Input\/preferences([\w/]+)/;
+
+/** A server that refuses more than what went wrong once is itself wrong, and would cost the user their settings. */
+const MOST_SET_ASIDE = 3;
+
+const countSetAside = (records: readonly PreferenceRecord[]) =>
+  findPreferences(records, REFUSED_ENTRY_PREF_TYPE).length;
 
 interface Entry {
   record: PreferenceRecord;
@@ -24,13 +30,15 @@ function findRefused(records: readonly PreferenceRecord[], error: unknown): Entr
 
 /**
  * Servers refuse the whole list for one entry that an older server or another client has left there. Gives the list
- * with that entry kept as mere text, which every server takes; null when the refusal is about something new.
+ * with that entry kept as mere text, which every server takes; null when the refusal is about something new, or
+ * about too much.
  */
 export function setRefusedEntryAside(
   records: readonly PreferenceRecord[],
   stored: readonly PreferenceRecord[],
   error: unknown,
 ): PreferenceRecord[] | null {
+  if (countSetAside(records) - countSetAside(stored) >= MOST_SET_ASIDE) return null;
   const copies = structuredClone([...records]);
   const refused = findRefused(copies, error);
   if (!refused) return null;
