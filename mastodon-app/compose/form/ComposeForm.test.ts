@@ -169,6 +169,54 @@ test.each<[string, Partial<ComposeFields>]>([
   expect(form.isDiscardable()).toBe(false);
 });
 
+const low = { text: "Low tide", spoilerText: "Tides" };
+
+test.each<[string, Partial<ComposeFields>, typeof low, object]>([
+  [
+    "a text that was corrected elsewhere",
+    { spoilerText: "Sea" },
+    { ...low, text: "Ebb" },
+    { status: "Ebb", spoilerText: "Sea" },
+  ],
+  [
+    "a warning whose words were changed here, and which was taken away elsewhere",
+    { spoilerText: "Tides, boats" },
+    { text: "Low tide", spoilerText: "" },
+    { sensitive: true, spoilerText: "Tides, boats" },
+  ],
+  [
+    "a warning that was dropped here, and reworded elsewhere",
+    { sensitive: false },
+    { ...low, spoilerText: "Sea" },
+    { sensitive: false, spoilerText: "" },
+  ],
+])("an edit that a reload interrupts goes on with %s", (_name, changes, source, expected) => {
+  const editStatus = createPost(me, [], { mediaAttachments: [picture] });
+  const form = open({ editStatus });
+  form.fillIn(editStatus, low);
+  form.change(changes);
+  const again = open({ editStatus, draftStatus: JSON.parse(JSON.stringify(form.toDraft())) });
+  again.fillIn(editStatus, source);
+  expect(again.state).toMatchObject(expected);
+});
+
+test("an edit that never arrived isn't taken for the one that was made elsewhere since", () => {
+  const editStatus = createPost(me);
+  const form = open({ editStatus });
+  form.fillIn(editStatus, low);
+  form.change({ status: "Low tide at noon" });
+  form.noteSending();
+  form.takeIn(editStatus, { text: "Ebb", spoilerText: "Sea" });
+  expect(form.state).toMatchObject({ status: "Low tide at noon", spoilerText: "Sea" });
+});
+
+test("an edit keeps a warning that covers no media", () => {
+  const editStatus = createPost(me, [], { sensitive: false });
+  const form = open({ editStatus });
+  form.fillIn(editStatus, low);
+  expect(getEditParams(form.state)).toMatchObject({ spoilerText: "Tides" });
+});
+
 test("pictures that lie covered stay so when the empty warning of their edit is closed", () => {
   const editStatus = createPost(me, [], { mediaAttachments: [picture], sensitive: true });
   const form = open({ editStatus });

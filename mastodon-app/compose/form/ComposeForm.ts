@@ -23,6 +23,12 @@ export interface ComposeState extends ComposeFields {
   postBefore?: string;
 }
 
+/** A content warning and its switch change together: half of each of two versions would hide the wrong thing, or nothing. */
+const joinWarning = ({ sensitive, spoilerText, ...others }: Partial<ComposeFields>) => ({
+  ...others,
+  warning: { sensitive, spoilerText: sensitive ? spoilerText : "" },
+});
+
 /**
  * What stands in one composer. It is there before the first drawing and after the last: a late answer and the end of
  * the page ask for it too.
@@ -36,8 +42,8 @@ export class ComposeForm {
   editedAt: string | null = null;
   /** What stood there before anybody wrote */
   #start: ComposeFields;
-  /** The edited post as the server had it when that was last heard of */
-  #seen: Partial<ComposeFields> = {};
+  /** The edited post as the server had it when that was last heard of, then as it was sent without an answer since */
+  #seen: readonly Partial<ComposeFields>[] = [{}];
   #state: ComposeState;
   readonly #listeners = new Set<() => void>();
   readonly #arrivals = new Set<Promise<boolean>>();
@@ -96,24 +102,35 @@ export class ComposeForm {
     const fields =
       source || draftStatus ? readPost(post, source ?? { text: "", spoilerText: "" }) : this.#state;
     if (source) this.#start = fields;
-    this.#seen = fields;
+    if (!draftStatus) this.#seen = [fields];
+    else if (draftStatus.seen) this.#seen = draftStatus.seen.map((seen) => applyDraft(fields, seen));
     this.editedAt = post.editedAt ?? null;
     this.change({
       ...(draftStatus ? applyDraft(fields, draftStatus) : fields),
       sourceText: source?.text,
       loadState: source || draftStatus ? "default" : "error",
     });
+    if (source) this.takeIn(post, source);
   }
 
   /** Takes over what another tab or device has made of the edited post, except for what the user has changed here. */
   takeIn(post: Status, source: { text: string; spoilerText: string }): void {
-    this.change(mergeChanges(this.#state, this.#seen, readPost(post, source)));
+    const fields = readPost(post, source);
+    const wanted = joinWarning(this.#state);
+    // What differs from any version is the user's doing: to take something back that was sent is a change, too.
+    const { warning, ...others } = this.#seen.reduce<ReturnType<typeof joinWarning>>(
+      (now, seen) => mergeChanges(wanted, joinWarning(seen), now),
+      joinWarning(fields),
+    );
+    this.change({ ...others, ...warning });
+    this.#seen = [fields];
     this.editedAt = post.editedAt ?? null;
   }
 
   /** From here on the server may have what stands in the form. */
   noteSending(): void {
-    this.#seen = this.#state;
+    const { seen, ...fields } = this.toDraft();
+    this.#seen = [...this.#seen, fields];
   }
 
   /** The quote that goes out with the post */
@@ -140,7 +157,7 @@ export class ComposeForm {
   /** Everything of the form, for the database and other windows. */
   toDraft(): ComposeDraft & ComposeFields {
     const { loadState, sourceText, quote, quoteLink, ...fields } = this.#state;
-    return { uid: this.uid, ...fields };
+    return { uid: this.uid, ...fields, ...(this.request.editStatus && { seen: this.#seen }) };
   }
 
   /** Whether closing would lose nothing. */

@@ -112,7 +112,8 @@ export function readPost(post: Status, source: { text: string; spoilerText: stri
     ...createFields(),
     status: source.text,
     spoilerText: source.spoilerText,
-    sensitive: post.sensitive,
+    // Some servers know warnings for posts whose media aren't covered.
+    sensitive: post.sensitive || Boolean(source.spoilerText),
     sensitiveMedia: post.sensitive,
     visibility: post.visibility,
     language: post.language || getPreferredLanguage() || DEFAULT_LANGUAGE,

@@ -1,3 +1,4 @@
+import { getServerTime } from "../../core/api/serverTime.ts";
 import { t } from "../../core/i18n/t.ts";
 import { getRelativeText } from "../../core/kit/dates/relativeText.ts";
 import { formatUnit } from "../../core/kit/numbers.ts";
@@ -107,7 +108,7 @@ export function PollEditor(props: PollEditorProps) {
           >
             {expiresAt && (
               <option value="" disabled={isPollOver(poll)}>
-                {isPollOver(poll) ? t("Ended") : getRelativeText(new Date(expiresAt), Date.now())}
+                {isPollOver(poll) ? t("Ended") : getRelativeText(new Date(expiresAt), getServerTime())}
               </option>
             )}
             {durations.map((seconds) => (

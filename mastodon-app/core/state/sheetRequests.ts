@@ -42,6 +42,8 @@ export interface ComposeDraft {
   mediaAttachments?: readonly object[];
   scheduledAt?: string | Date | null;
   quoteApprovalPolicy?: string;
+  /** Of an edit: the versions of the post that it is told from */
+  seen?: readonly ComposeDraft[];
 }
 
 export type ShownAccount = Partial<mastodon.v1.Account> & Pick<mastodon.v1.Account, "id" | "acct">;
