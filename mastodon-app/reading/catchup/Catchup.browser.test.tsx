@@ -1,5 +1,5 @@
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
@@ -9,10 +9,11 @@ import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { type Preferences, setPreferences } from "../../core/storage/preferences.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { passTime } from "../../core/util/testClock.ts";
 import { Catchup } from "./Catchup.tsx";
 import { CatchupPostPeek } from "./CatchupPostPeek.tsx";
 import type { CatchupPost } from "./catchupPosts.ts";
-import { storeCatchup } from "./catchupRecords.ts";
+import { fetchCatchupPosts, storeCatchup } from "./catchupRecords.ts";
 
 const OWN = "one.example";
 
@@ -56,6 +57,27 @@ it("a kept catch-up shows nobody who was blocked since, before the page was load
   expect(getLines()).toEqual(["Words of ann"]);
   await act(async () => unbarPerson(bob.account));
   expect(getLines()).toHaveLength(2);
+});
+
+it("a post that came late from its server doesn't end a catch-up", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const address = `https://${OWN}/api/v1/timelines/home`;
+  const pages = [["10:50"], ["03:00", "10:40", "10:30"], ["10:10", "09:50"], ["09:40"], ["09:30"]];
+  stubServer(({ url }) => {
+    if (!url.pathname.endsWith("/home")) return [];
+    const index = Number(url.searchParams.get("max_id"));
+    const posts = (pages[index] ?? []).map((time) => ({
+      id: time,
+      created_at: `2026-01-01T${time}:00Z`,
+      account: { id: "ann", acct: "ann" },
+      content: "",
+    }));
+    return Response.json(posts, { headers: { Link: `<${address}?max_id=${index + 1}>; rel="next"` } });
+  });
+  const fetched = fetchCatchupPosts(Date.parse("2026-01-01T10:00:00Z"));
+  await passTime(60_000);
+  expect((await fetched).posts.map(({ id }) => id)).toEqual(["10:50", "10:40", "10:30", "10:10"]);
 });
 
 it("an arrow key changes no choice, and somebody without posts in a category is not half chosen there", async () => {

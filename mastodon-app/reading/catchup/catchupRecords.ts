@@ -22,25 +22,27 @@ const MAX_PAGES_WITHOUT_START = 100;
 
 type Page = { posts: CatchupPost[]; isEnd: boolean };
 
-/** What the user wants of one page. It ends the search when it begins with a post that is too old. */
+/**
+ * What the user wants of one page. Posts that come late from their servers stand among new ones: only a page that holds
+ * nothing but old ones ends the search.
+ */
 function choosePosts(page: readonly mastodon.v1.Status[], startAt: number | null, instance: string): Page {
   const me = getCurrentAccountID();
   const posts: CatchupPost[] = [];
+  let isEnd = startAt !== null;
   for (const post of page) {
     const time = Date.parse(post.createdAt);
     // Without a date it has no place in any order.
     if (Number.isNaN(time)) continue;
-    if (startAt !== null && time < startAt) {
-      if (posts.length === 0) return { posts, isEnd: true };
-      continue;
-    }
+    if (startAt !== null && time < startAt) continue;
+    isEnd = false;
     const isOwn = post.account.id === me || post.reblog?.account.id === me;
     const decision = !isOwn && isFiltered((post.reblog ?? post).filtered, "home");
     if (decision && decision.action === "hide") continue;
     const followedTags = states.statusFollowedTags[statusKey(post.id, instance) ?? ""];
     posts.push({ ...post, _filtered: decision, _followedTags: [...(followedTags ?? [])] });
   }
-  return { posts, isEnd: false };
+  return { posts, isEnd };
 }
 
 /** Marks the posts that others of the list answer. */
