@@ -9,7 +9,9 @@ let aheadMs = Number.NEGATIVE_INFINITY;
  * Answers kept by the service worker tell an earlier time, so the latest counts.
  */
 export function noteServerTime(headers: Headers): void {
-  const ahead = Date.parse(headers.get("X-RateLimit-Reset") ?? "") - Date.now();
+  const reset = headers.get("X-RateLimit-Reset") ?? "";
+  // Some servers send the seconds until then, which would pass for a year.
+  const ahead = reset.includes("T") ? Date.parse(reset) - Date.now() : Number.NaN;
   if (ahead > aheadMs) aheadMs = ahead;
 }
 
