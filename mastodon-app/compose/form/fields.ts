@@ -1,5 +1,4 @@
 import type { mastodon } from "masto";
-import { getServerTime } from "../../core/api/serverTime.ts";
 import type { Visibility } from "../../core/kit/visibility.ts";
 import type { ComposeDraft, OpenTry } from "../../core/state/sheetRequests.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
@@ -71,18 +70,18 @@ export const POLL_DURATIONS = [300, 1800, 3600, 21_600, 86_400, 259_200, 604_800
 /** How long to choose for a poll that ends at a certain time; the longest where that is later than all. */
 export function pollExpiresIn(expiresAt: string | null | undefined): number {
   if (!expiresAt) return NEW_POLL.expiresIn as number;
-  const secondsLeft = (Date.parse(expiresAt) - getServerTime()) / 1000;
+  const secondsLeft = (Date.parse(expiresAt) - Date.now()) / 1000;
   return POLL_DURATIONS.find((seconds) => seconds >= secondsLeft) ?? POLL_DURATIONS[6];
 }
 
 /** Whether a published poll has ended, and nobody has given it more time. */
 export const isPollOver = (poll: ComposePoll | null): boolean =>
-  Boolean(poll?.expiresAt) && Date.parse(String(poll?.expiresAt)) <= getServerTime();
+  Boolean(poll?.expiresAt) && Date.parse(String(poll?.expiresAt)) <= Date.now();
 
 /** Seconds for which a poll still runs. Servers count them from the edit, and want a least number. */
 export function getPollSeconds({ expiresAt, expiresIn }: ComposePoll, least = 300): number {
   if (!expiresAt) return Number(expiresIn);
-  return Math.max(least, Math.ceil((Date.parse(expiresAt) - getServerTime()) / 1000));
+  return Math.max(least, Math.ceil((Date.parse(expiresAt) - Date.now()) / 1000));
 }
 
 /** Servers don't say that the counts are hidden: they leave them out. An edit that doesn't ask for it would show them. */

@@ -1,4 +1,3 @@
-import { getServerTime } from "../../core/api/serverTime.ts";
 import { t } from "../../core/i18n/t.ts";
 import { getRelativeText } from "../../core/kit/dates/relativeText.ts";
 import { formatUnit } from "../../core/kit/numbers.ts";
@@ -108,7 +107,7 @@ export function PollEditor(props: PollEditorProps) {
           >
             {expiresAt && (
               <option value="" disabled={isPollOver(poll)}>
-                {isPollOver(poll) ? t("Ended") : getRelativeText(new Date(expiresAt), getServerTime())}
+                {isPollOver(poll) ? t("Ended") : getRelativeText(new Date(expiresAt), Date.now())}
               </option>
             )}
             {durations.map((seconds) => (

@@ -10,7 +10,6 @@ import { type Answer, takeEarlyAnswer } from "./earlyAnswers.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
 import { noteAccount } from "./newestAccounts.ts";
 import { noteRateLimit } from "./rateLimits.ts";
-import { noteServerTime } from "./serverTime.ts";
 
 const TIMEOUT_MS = 120_000;
 export const UPLOAD_TIMEOUT_MS = 600_000;
@@ -83,7 +82,6 @@ export class RestHttp extends BaseHttp {
     });
     const isJSON = response.headers.get("Content-Type")?.includes("json") ?? false;
     if (response.ok) {
-      if (token) noteServerTime(response.headers);
       // Some servers confirm with a page; but whoever reads wants data.
       if (!isJSON && params.method === "GET") throw new MastoUnexpectedError("The server sent no data");
       const data = isJSON ? readAnswer<T>(text, this.#url) : serializer.deserialize<T>("html", text);

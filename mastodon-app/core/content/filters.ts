@@ -1,6 +1,5 @@
 import type { mastodon } from "masto";
 import { createContext } from "preact";
-import { getServerTime } from "../api/serverTime.ts";
 import { getCurrentAccountID } from "../storage/accounts.ts";
 import { memoize } from "../util/memoize.ts";
 
@@ -19,7 +18,7 @@ export function isFiltered(
   results: readonly FilterResult[] | null | undefined,
   place?: FilterPlace,
 ): FilterDecision {
-  const now = getServerTime();
+  const now = Date.now();
   // Before the decision is looked up: a filter can run out while the page is open.
   const valid = results?.filter(
     ({ filter }) => filter?.context && (!filter.expiresAt || Date.parse(filter.expiresAt) > now),

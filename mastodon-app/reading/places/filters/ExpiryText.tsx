@@ -1,5 +1,4 @@
 import { useReducer } from "preact/hooks";
-import { getServerTime } from "../../../core/api/serverTime.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { t } from "../../../core/i18n/t.ts";
 import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
@@ -15,7 +14,7 @@ export interface ExpiryTextProps {
 /** When a filter ends, kept current. */
 export function ExpiryText({ expiresAt, showNeverExpires }: ExpiryTextProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  const isExpired = Boolean(expiresAt && Date.parse(expiresAt) <= getServerTime());
+  const isExpired = Boolean(expiresAt && Date.parse(expiresAt) <= Date.now());
   useInterval(() => redraw(undefined), expiresAt && !isExpired ? RENEWAL_MS : null);
   if (isExpired) return <>{t("Expired")}</>;
   if (expiresAt)

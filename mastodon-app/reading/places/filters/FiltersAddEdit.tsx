@@ -3,7 +3,6 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { getAPIVersions } from "../../../core/api/instance.ts";
 import { removeOnce } from "../../../core/api/removeOnce.ts";
-import { getServerTime } from "../../../core/api/serverTime.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { type Message, msg, t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
@@ -120,11 +119,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
       // The kit's types know fewer actions than servers do.
       // After a try, what differs from the server's copy is what the user has corrected since.
       const seen = lastTry.current ? present : filter;
-      const request = createFilterRequest(
-        input,
-        seen,
-        getServerTime(),
-      ) as mastodon.rest.v2.CreateFilterParams;
+      const request = createFilterRequest(input, seen, Date.now()) as mastodon.rest.v2.CreateFilterParams;
       const target = filter ?? present;
       const added = rows.filter(({ id }) => !id).map(({ keyword }) => keyword);
       lastTry.current = { title, tried: [...tried, ...added] };

@@ -1,7 +1,6 @@
 import { useReducer, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { isMissing } from "../../../core/api/isMissing.ts";
-import { getServerTime } from "../../../core/api/serverTime.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { t } from "../../../core/i18n/t.ts";
 import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
@@ -36,7 +35,7 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
   const [isBusy, setBusy] = useState(false);
   const waiting = clientApi().masto.v1.scheduledStatuses.$select(post.id);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  const isPast = scheduledAt.getTime() <= getServerTime();
+  const isPast = scheduledAt.getTime() <= Date.now();
   useInterval(() => redraw(undefined), isPast ? null : RENEWAL_MS);
   const isNew = newTime !== null && !isSameMinute(newTime, scheduledAt);
 
@@ -59,7 +58,7 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
       await waiting.remove();
     } catch (error) {
       // Long before its time an earlier try has deleted it; around its time it may be missing because it has gone out.
-      if (!isMissing(error) || scheduledAt.getTime() - getServerTime() < CLOCK_ERROR_MS) throw error;
+      if (!isMissing(error) || scheduledAt.getTime() - Date.now() < CLOCK_ERROR_MS) throw error;
     }
   }
 
