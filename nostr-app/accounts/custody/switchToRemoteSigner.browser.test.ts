@@ -70,6 +70,16 @@ test.each([
   expect(next.session.actions.getActivePrivkey()).toEqual(key);
 });
 
+test("a signer of another account on this device leaves that account as it is", async () => {
+  const otherKey = generateSecretKey();
+  const { switchSigner, session, bunker } = await start("switch-other-account", otherKey);
+  await session.actions.bunkerLogin(bunker.url);
+  await session.actions.switchAccount(local);
+  await expect(switchSigner()).rejects.toThrow("does not sign for this account");
+  expect(session.get().account).toEqual(local);
+  expect(session.get().accounts).toContainEqual({ pubkey: getPublicKey(otherKey), signerType: "bunker" });
+});
+
 test("the key stays while the device can't keep what the remote signer asks for", async () => {
   const { switchSigner, session, device } = await start("switch-unsaved");
   await eventually(() => expect(JSON.stringify(device.secrets)).toContain(nsecEncode(key)));

@@ -32,11 +32,15 @@ export async function switchToRemoteSigner(
 ): Promise<void> {
   const remoteAccount: AccountPointer = { pubkey: localAccount.pubkey, signerType: "bunker" };
   const isStillCurrent = actions.followAccount();
-  const wasThere = actions.accounts.some((account) => isSameAccount(account, remoteAccount));
+  /** Unless the account was on this device before. */
+  async function removeIfNew(added: AccountPointer): Promise<void> {
+    if (!actions.accounts.some((account) => isSameAccount(account, added)))
+      await actions.removeAccount(added);
+  }
   try {
     const pubkey = await actions.bunkerLogin(bunkerUrl, central);
     if (pubkey !== localAccount.pubkey) {
-      await actions.removeAccount({ pubkey, signerType: "bunker" });
+      await removeIfNew({ pubkey, signerType: "bunker" });
       throw new Error("The remote signer does not sign for this account");
     }
     await checkSigner(remoteAccount, actions);
@@ -45,7 +49,7 @@ export async function switchToRemoteSigner(
   } catch (error) {
     // An encrypted key would ask for its password again. The provider tells of a failure; the key is still in the list.
     if (!isStillCurrent()) await actions.switchAccount(localAccount).catch(() => {});
-    if (!wasThere) await actions.removeAccount(remoteAccount);
+    await removeIfNew(remoteAccount);
     throw error;
   }
   await actions.removeAccount(localAccount);

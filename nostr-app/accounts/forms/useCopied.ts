@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { copyText } from "../../services/util/copyText.ts";
+import { copyText } from "../../providers/copyText.ts";
 
 /** Copies texts, and says for a moment that it worked: only once the clipboard has taken the text. */
 export function useCopied(shownForMs = 2000): {

@@ -146,24 +146,49 @@ describe("two devices of one account and a peer", () => {
       .toHaveLength(2);
   });
 
-  test("what an earlier page could not send goes out at the next start, unless it is old", async () => {
+  test("what an earlier page left unsent goes out at the next start, unless it is old or was given up", async () => {
     const relays = [getTestRelay("dm-closed")];
     const ada = await startReadyDevice(relays);
     const bo = await startReadyDevice(relays);
+    const writeInVain = async (text: string) => {
+      const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, text);
+      await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+      return id;
+    };
     await relays[0]?.behave({ refusesEvents: "blocked: not now" });
-    const now = Date.now();
-    const getNow = vi.spyOn(Date, "now").mockReturnValue(now - 2 * 86_400_000);
-    const { id: oldId } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "see you tonight");
-    await expect.poll(() => ada.dms.getSendingStatus(oldId)).toBe("failed");
+    const refusedId = await writeInVain("call me?");
+    await expect.poll(() => ada.database.getDmMessageById(refusedId)).toMatchObject({ sendState: "failed" });
+    const isOnline = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+    const getNow = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 2 * 86_400_000);
+    const oldId = await writeInVain("see you tonight");
     getNow.mockRestore();
-    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "are you there?");
-    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    await writeInVain("are you there?");
 
+    isOnline.mockRestore();
     const later = await ada.restart();
     await relays[0]?.behave({ refusesEvents: null });
     await later.start();
     await expect.poll(() => bo.readTexts(ada)).toEqual(["are you there?"]);
-    expect(later.dms.getSendingStatus(oldId)).toBe("failed");
+    for (const id of [refusedId, oldId]) expect(later.dms.getSendingStatus(id)).toBe("failed");
+  });
+
+  test("a message of a conversation that was deleted meanwhile is not sent by another tab", async () => {
+    const relays = [getTestRelay("dm-deleted-unsent")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const tab = await startDmDevice({ ...ada });
+    await tab.start();
+    await relays[0]?.behave({ isSilent: true });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "on second thoughts");
+    const resending = tab.dms.resendMessage(id);
+    await expect.poll(() => tab.dms.getSendingStatus(id)).toBe("sending");
+    await ada.dms.deleteConversation(ada.pubkey, bo.pubkey);
+    await relays[0]?.behave({ isSilent: false, refusesEvents: "blocked: not now" });
+    await relays[0]?.drop();
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    await relays[0]?.behave({ refusesEvents: null });
+    await resending;
+    expect(await relays[0]?.stored({ kinds: [1059] })).toEqual([]);
   });
 
   test("messages find their way after the recipient has moved to another relay, in pages that stay open too", async () => {

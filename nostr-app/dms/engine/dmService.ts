@@ -27,6 +27,8 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
   const state: Engine["state"] = { account: null, run: null };
   const engine: Engine = { ...deps, retryAfterMs, listeners, state };
   const { database, storage, encryptionKeys } = deps;
+  /** By this page, for the current account. */
+  let hasResentUnsent = false;
 
   const saved = createSavedMessages(engine);
   const announcedKeys = createAnnouncedKeys(engine);
@@ -86,6 +88,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     keyAgreement.forgetRequests();
     forgetActiveConversation();
     state.account = null;
+    hasResentUnsent = false;
   }
 
   /** A history that is gone from this device is fetched anew. Who has deleted it all has no wish for that. */
@@ -111,15 +114,17 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     return Promise.all(messages.map(saved.resolveReplyTo));
   }
 
-  /** The page may have been closed before its messages were out. */
+  /** An earlier page may have been closed before its messages were out. Those that it had given up stay. */
   async function resendUnsent(account: string): Promise<void> {
+    if (hasResentUnsent) return;
+    hasResentUnsent = true;
     const since = Date.now() / 1000 - UNSENT_LASTS_SECONDS;
     try {
       for (const { pubkey, lastMessageAt } of await database.getAllDmConversations(account)) {
         if (lastMessageAt < since) break;
-        for (const { id, createdAt } of await getMessages(account, pubkey)) {
-          const isUnsent = createdAt > since && sending.getSendingStatus(id) === "failed";
-          if (isUnsent && state.account === account) await sending.resendMessage(id);
+        for (const { id, createdAt, sendState } of await getMessages(account, pubkey)) {
+          const isLeft = sendState === "sending" && sending.getSendingStatus(id) === "failed";
+          if (isLeft && createdAt > since && state.account === account) await sending.resendMessage(id);
         }
       }
     } catch (error) {
@@ -129,8 +134,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
 
   async function init(account: string, keypair: EncryptionKeypair): Promise<void> {
     if (state.run?.account === account) return;
-    const isFirstStart = state.account !== account;
-    if (state.account && isFirstStart) destroy();
+    if (state.account && state.account !== account) destroy();
     const abort = new AbortController();
     const { signal } = abort;
     const retiredKeypairs = encryptionKeys.getValidRetiredKeypairs(account);
@@ -154,7 +158,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
       run.isStarted = true;
       listeners.tell("dataChanged");
       listeners.tell("loadingChanged", false);
-      if (isFirstStart) void resendUnsent(account);
+      void resendUnsent(account);
     } catch (error) {
       // Whoever ended the start knows.
       if (signal.aborted) return;

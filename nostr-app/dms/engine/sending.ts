@@ -162,10 +162,6 @@ export function createSending(deps: SendingDeps) {
       return true;
     } catch (error) {
       console.error("[DM] failed to deliver message:", error);
-      await saved.persistSendState(id, "failed").catch((storingError: unknown) =>
-        // It still says "sending", which a start takes for a failure.
-        console.error("[DM] the failure could not be stored:", storingError),
-      );
       return false;
     }
   }
@@ -193,6 +189,13 @@ export function createSending(deps: SendingDeps) {
     );
   }
 
+  /** From now on it waits for its writer, who may have found another way meanwhile: no start sends it by itself. */
+  async function giveUp(id: string): Promise<void> {
+    await saved
+      .persistSendState(id, "failed")
+      .catch((error: unknown) => console.error("[DM] the failure could not be stored:", error));
+  }
+
   /** A new message is stored first, within the same turn. */
   async function deliverMessage(
     message: DmMessage,
@@ -204,18 +207,22 @@ export function createSending(deps: SendingDeps) {
     const startMs = performance.now();
     // Somebody else may be logged in before the message is out.
     const { signer } = client;
+    let isWaiting = false;
     setStatus(id, "sending");
     try {
       const isSent = await runInTurn(getTurnName(id), async () => {
         await store();
         const stored = await database.getDmMessageById(id);
-        const isSentElsewhere = stored !== null && !stored.sendState;
-        return isSentElsewhere || tryToDeliver(message, signer, isAgain);
+        // Another tab has sent it, or its conversation was deleted meanwhile.
+        if (!stored?.sendState || (await tryToDeliver(message, signer, isAgain))) return true;
+        isWaiting = isForAnotherTry(id, startMs, isAgain);
+        if (!isWaiting) await giveUp(id);
+        return false;
       });
       setStatus(id, isSent ? "sent" : "failed");
       if (isSent) {
         setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
-      } else if (isForAnotherTry(id, startMs, isAgain)) void resendWhenOnline(message);
+      } else if (isWaiting) void resendWhenOnline(message);
     } catch (error) {
       console.error("[DM] a message to send could not be stored or read:", error);
       setStatus(id, "failed");

@@ -549,6 +549,7 @@ export const ARABIC: MessageCatalogue = {
   "Download Backup File": "تنزيل ملف النسخة الاحتياطية",
   "Copied to Clipboard": "تم النسخ إلى الحافظة",
   "Copy to Clipboard": "نسخ إلى الحافظة",
+  "Could not be copied to the clipboard": "تعذّر النسخ إلى الحافظة",
   "I already saved my private key securely.": "لقد حفظت مفتاحي الخاص في مكان آمن.",
   "Almost Done!": "أوشكت على الانتهاء!",
   "Set a password to encrypt your key, or skip to finish":

@@ -557,6 +557,7 @@ export const GERMAN: MessageCatalogue = {
   "Download Backup File": "Sicherungsdatei herunterladen",
   "Copied to Clipboard": "In die Zwischenablage kopiert",
   "Copy to Clipboard": "In die Zwischenablage kopieren",
+  "Could not be copied to the clipboard": "Konnte nicht in die Zwischenablage kopiert werden",
   "I already saved my private key securely.":
     "Ich habe meinen privaten Schlüssel bereits sicher gespeichert.",
   "Almost Done!": "Fast fertig!",

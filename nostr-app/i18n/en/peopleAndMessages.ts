@@ -246,6 +246,7 @@ export const PEOPLE_AND_MESSAGES_KEYS: readonly string[] = [
   "Download Backup File",
   "Copied to Clipboard",
   "Copy to Clipboard",
+  "Could not be copied to the clipboard",
   "I already saved my private key securely.",
   "Almost Done!",
   "Set a password to encrypt your key, or skip to finish",

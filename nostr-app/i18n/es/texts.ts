@@ -554,6 +554,7 @@ export const SPANISH: MessageCatalogue = {
   "Download Backup File": "Descargar archivo de respaldo",
   "Copied to Clipboard": "Copiado al portapapeles",
   "Copy to Clipboard": "Copiar al portapapeles",
+  "Could not be copied to the clipboard": "No se pudo copiar al portapapeles",
   "I already saved my private key securely.": "Ya guardé mi clave privada en un lugar seguro.",
   "Almost Done!": "¡Ya casi está!",
   "Set a password to encrypt your key, or skip to finish":

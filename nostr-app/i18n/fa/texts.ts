@@ -557,6 +557,7 @@ export const PERSIAN: MessageCatalogue = {
   "Download Backup File": "دانلود فایل پشتیبان",
   "Copied to Clipboard": "در کلیپ\u200cبورد کپی شد",
   "Copy to Clipboard": "کپی در کلیپ\u200cبورد",
+  "Could not be copied to the clipboard": "کپی در کلیپ\u200cبورد ممکن نشد",
   "I already saved my private key securely.": "کلید خصوصی خود را از قبل در جای امنی ذخیره کرده\u200cام.",
   "Almost Done!": "تقریباً تمام شد!",
   "Set a password to encrypt your key, or skip to finish":

@@ -557,6 +557,7 @@ export const FRENCH: MessageCatalogue = {
   "Download Backup File": "Télécharger le fichier de sauvegarde",
   "Copied to Clipboard": "Copié dans le presse-papiers",
   "Copy to Clipboard": "Copier dans le presse-papiers",
+  "Could not be copied to the clipboard": "Impossible de copier dans le presse-papiers",
   "I already saved my private key securely.": "J'ai déjà enregistré ma clé privée en lieu sûr.",
   "Almost Done!": "Presque terminé !",
   "Set a password to encrypt your key, or skip to finish":

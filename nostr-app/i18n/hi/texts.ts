@@ -548,6 +548,7 @@ export const HINDI: MessageCatalogue = {
   "Download Backup File": "बैकअप फ़ाइल डाउनलोड करें",
   "Copied to Clipboard": "क्लिपबोर्ड पर कॉपी हो गया",
   "Copy to Clipboard": "क्लिपबोर्ड पर कॉपी करें",
+  "Could not be copied to the clipboard": "क्लिपबोर्ड पर कॉपी नहीं हो सका",
   "I already saved my private key securely.": "मैंने अपनी निजी कुंजी सुरक्षित रूप से सहेज ली है।",
   "Almost Done!": "बस हो ही गया!",
   "Set a password to encrypt your key, or skip to finish":

@@ -556,6 +556,7 @@ export const HUNGARIAN: MessageCatalogue = {
   "Download Backup File": "Biztonsági másolat letöltése",
   "Copied to Clipboard": "A vágólapra másolva",
   "Copy to Clipboard": "Másolás a vágólapra",
+  "Could not be copied to the clipboard": "Nem sikerült a vágólapra másolni",
   "I already saved my private key securely.": "Már biztonságosan elmentettem a privát kulcsomat.",
   "Almost Done!": "Majdnem kész!",
   "Set a password to encrypt your key, or skip to finish":

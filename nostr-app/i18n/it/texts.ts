@@ -556,6 +556,7 @@ export const ITALIAN: MessageCatalogue = {
   "Download Backup File": "Scarica il file di backup",
   "Copied to Clipboard": "Copiato negli appunti",
   "Copy to Clipboard": "Copia negli appunti",
+  "Could not be copied to the clipboard": "Impossibile copiare negli appunti",
   "I already saved my private key securely.": "Ho già salvato la mia chiave privata in un luogo sicuro.",
   "Almost Done!": "Ci siamo quasi!",
   "Set a password to encrypt your key, or skip to finish":

@@ -552,6 +552,7 @@ export const JAPANESE: MessageCatalogue = {
   "Download Backup File": "バックアップファイルをダウンロード",
   "Copied to Clipboard": "クリップボードにコピーしました",
   "Copy to Clipboard": "クリップボードにコピー",
+  "Could not be copied to the clipboard": "クリップボードにコピーできませんでした",
   "I already saved my private key securely.": "秘密鍵を安全に保存しました。",
   "Almost Done!": "あと少しです！",
   "Set a password to encrypt your key, or skip to finish":

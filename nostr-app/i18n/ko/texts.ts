@@ -549,6 +549,7 @@ export const KOREAN: MessageCatalogue = {
   "Download Backup File": "백업 파일 다운로드",
   "Copied to Clipboard": "클립보드에 복사됨",
   "Copy to Clipboard": "클립보드에 복사",
+  "Could not be copied to the clipboard": "클립보드에 복사하지 못했습니다",
   "I already saved my private key securely.": "개인 키를 이미 안전하게 저장했습니다.",
   "Almost Done!": "거의 다 됐습니다!",
   "Set a password to encrypt your key, or skip to finish":

@@ -553,6 +553,7 @@ export const POLISH: MessageCatalogue = {
   "Download Backup File": "Pobierz plik kopii zapasowej",
   "Copied to Clipboard": "Skopiowano do schowka",
   "Copy to Clipboard": "Kopiuj do schowka",
+  "Could not be copied to the clipboard": "Nie udało się skopiować do schowka",
   "I already saved my private key securely.": "Mój klucz prywatny jest już bezpiecznie zapisany.",
   "Almost Done!": "Prawie gotowe!",
   "Set a password to encrypt your key, or skip to finish":

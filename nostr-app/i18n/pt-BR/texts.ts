@@ -554,6 +554,7 @@ export const BRAZILIAN: MessageCatalogue = {
   "Download Backup File": "Baixar arquivo de backup",
   "Copied to Clipboard": "Copiado para a área de transferência",
   "Copy to Clipboard": "Copiar para a área de transferência",
+  "Could not be copied to the clipboard": "Não foi possível copiar para a área de transferência",
   "I already saved my private key securely.": "Já salvei minha chave privada em segurança.",
   "Almost Done!": "Quase lá!",
   "Set a password to encrypt your key, or skip to finish":

@@ -557,6 +557,7 @@ export const PORTUGUESE: MessageCatalogue = {
   "Download Backup File": "Transferir ficheiro de cópia de segurança",
   "Copied to Clipboard": "Copiado para a área de transferência",
   "Copy to Clipboard": "Copiar para a área de transferência",
+  "Could not be copied to the clipboard": "Não foi possível copiar para a área de transferência",
   "I already saved my private key securely.": "Já guardei a minha chave privada em segurança.",
   "Almost Done!": "Quase pronto!",
   "Set a password to encrypt your key, or skip to finish":

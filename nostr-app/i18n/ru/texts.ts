@@ -555,6 +555,7 @@ export const RUSSIAN: MessageCatalogue = {
   "Download Backup File": "Скачать файл резервной копии",
   "Copied to Clipboard": "Скопировано в буфер обмена",
   "Copy to Clipboard": "Копировать в буфер обмена",
+  "Could not be copied to the clipboard": "Не удалось скопировать в буфер обмена",
   "I already saved my private key securely.": "Мой закрытый ключ уже надёжно сохранён.",
   "Almost Done!": "Почти готово!",
   "Set a password to encrypt your key, or skip to finish":

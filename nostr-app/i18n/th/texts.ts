@@ -545,6 +545,7 @@ export const THAI: MessageCatalogue = {
   "Download Backup File": "ดาวน์โหลดไฟล์สำรอง",
   "Copied to Clipboard": "คัดลอกไปยังคลิปบอร์ดแล้ว",
   "Copy to Clipboard": "คัดลอกไปยังคลิปบอร์ด",
+  "Could not be copied to the clipboard": "คัดลอกไปยังคลิปบอร์ดไม่ได้",
   "I already saved my private key securely.": "ฉันบันทึกคีย์ส่วนตัวไว้อย่างปลอดภัยแล้ว",
   "Almost Done!": "ใกล้เสร็จแล้ว!",
   "Set a password to encrypt your key, or skip to finish": "ตั้งรหัสผ่านเพื่อเข้ารหัสคีย์ของคุณ หรือข้ามเพื่อเสร็จสิ้น",

@@ -552,6 +552,7 @@ export const TURKISH: MessageCatalogue = {
   "Download Backup File": "Yedek Dosyasını İndir",
   "Copied to Clipboard": "Panoya Kopyalandı",
   "Copy to Clipboard": "Panoya Kopyala",
+  "Could not be copied to the clipboard": "Panoya kopyalanamadı",
   "I already saved my private key securely.": "Özel anahtarımı güvenli bir şekilde kaydettim.",
   "Almost Done!": "Neredeyse Bitti!",
   "Set a password to encrypt your key, or skip to finish":

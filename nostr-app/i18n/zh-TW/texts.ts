@@ -544,6 +544,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Download Backup File": "下載備份檔案",
   "Copied to Clipboard": "已複製到剪貼簿",
   "Copy to Clipboard": "複製到剪貼簿",
+  "Could not be copied to the clipboard": "無法複製到剪貼簿",
   "I already saved my private key securely.": "我已妥善儲存我的私鑰。",
   "Almost Done!": "即將完成！",
   "Set a password to encrypt your key, or skip to finish": "設定密碼來加密你的私鑰，或跳過以完成註冊",

@@ -544,6 +544,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Download Backup File": "下载备份文件",
   "Copied to Clipboard": "已复制到剪贴板",
   "Copy to Clipboard": "复制到剪贴板",
+  "Could not be copied to the clipboard": "无法复制到剪贴板",
   "I already saved my private key securely.": "我已妥善保存我的私钥。",
   "Almost Done!": "即将完成！",
   "Set a password to encrypt your key, or skip to finish": "设置密码来加密你的私钥，或跳过以完成注册",

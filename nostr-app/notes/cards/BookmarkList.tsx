@@ -44,7 +44,7 @@ function BookmarkItem({ eventId }: { eventId: string }) {
   const { event, isFetching, isSilent } = useFetchEvent(eventId);
   if (isFetching) return <NoteCardSkeleton className="bookmark-skeleton" />;
   if (isSilent) {
-    return <p className="list-end bookmark-unreached">{t("Try again later or check your connection")}</p>;
+    return <p className="list-end list-unreached">{t("Try again later or check your connection")}</p>;
   }
   return event ? <FilteredNoteCard event={event} /> : null;
 }

@@ -1,9 +1,9 @@
 import { Copy, Highlighter } from "lucide-react";
 import { type MouseEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { copyText } from "../../providers/copyText.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
-import { copyText } from "../../services/util/copyText.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import "./SelectionHighlightPopover.css";
 

@@ -21,6 +21,7 @@ import type { Bookmarks } from "../../providers/contexts/BookmarksContext.ts";
 import type { MuteList } from "../../providers/contexts/MuteListContext.ts";
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import type { PinList } from "../../providers/contexts/PinListContext.ts";
+import { copyText } from "../../providers/copyText.ts";
 import { showFailure } from "../../providers/showFailure.ts";
 import { getNoteBech32Id } from "../../services/events/bech32Ids.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
@@ -28,7 +29,6 @@ import { isListTagOf } from "../../services/events/listedEvents.ts";
 import { isProtectedEvent } from "../../services/events/tags.ts";
 import { pubkeyToNpub } from "../../services/events/userIds.ts";
 import { toNoteShareUrl } from "../../services/links.ts";
-import { copyText } from "../../services/util/copyText.ts";
 
 export interface SubAction {
   key: string;

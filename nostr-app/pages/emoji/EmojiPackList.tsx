@@ -29,7 +29,10 @@ export function EmojiPackList() {
 }
 
 function EmojiPackListItem({ naddr }: { naddr: string }) {
-  const { event, isFetching } = useFetchEvent(naddr);
+  const t = useMessages();
+  const { event, isFetching, isSilent } = useFetchEvent(naddr);
   if (event) return <NoteCard event={event} originalNoteId={naddr} />;
-  return isFetching ? <NoteCardSkeleton /> : null;
+  if (isFetching) return <NoteCardSkeleton />;
+  if (!isSilent) return null;
+  return <p className="list-end list-unreached">{t("Try again later or check your connection")}</p>;
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EmojiPackNote } from "../../notes/kinds/EmojiPackNote.tsx";
@@ -7,6 +7,7 @@ import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import type { DraftEvent } from "../../services/events/draftEvent.ts";
 import { clientService, emojiService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
@@ -34,6 +35,20 @@ test("nobody is told that there are no emoji before that is known", async () => 
     .toBe(claims.length);
   account.logIn({ pubkey, areListsKnown: true });
   for (const claim of claims) await expect.element(claim).toBeVisible();
+});
+
+test("a pack of one's own that no relay could be asked for isn't gone", async () => {
+  vi.spyOn(clientService, "fetchEvent").mockResolvedValue(undefined);
+  const isAnswered = vi.spyOn(clientService, "isAnswered").mockReturnValue(false);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { wrapper, page: account } = createTestProviders();
+  await render(<EmojiPackList />, { wrapper });
+  const pubkey = "a".repeat(64);
+  const tags = [["a", `30030:${"b".repeat(64)}:weather`]];
+  const userEmojiListEvent = createFakeEvent({ kind: 10030, pubkey, tags });
+  account.logIn({ pubkey, areListsKnown: true, userEmojiListEvent });
+  await expect.element(page.getByText("Try again later or check your connection")).toBeVisible();
+  expect(isAnswered).toHaveBeenCalled();
 });
 
 test("a set that was edited shows so at once, wherever it stands", async () => {

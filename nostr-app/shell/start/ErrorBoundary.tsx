@@ -1,8 +1,8 @@
 import { RefreshCw } from "lucide-react";
 import { Component, type ErrorInfo, type ReactNode } from "react";
+import { copyText } from "../../providers/copyText.ts";
 import { CLIENT_SITE_URL, ISSUE_TRACKER_URL, MAKER_AUTHOR_PUBKEY } from "../../services/constants/urls.ts";
 import { toProfile } from "../../services/links.ts";
-import { copyText } from "../../services/util/copyText.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import "./ErrorBoundary.css";
 
