@@ -86,6 +86,9 @@ test("on a new device nobody is said to follow no one while a relay that may hav
   const retry = page.getByRole("button", { name: "Try again" });
   await retry.waitFor();
   expect(await page.getByRole("heading", { name: "Welcome to Corvane!" }).count()).toBe(0);
+  // It may be silent for ever, and the others have answered.
+  expect(await page.getByText("No relay answered").count()).toBe(0);
+  await page.getByRole("button", { name: "Explore" }).waitFor();
   await far.behave({ isSilent: false });
   await retry.click();
   await page.locator(".note-card").first().waitFor();

@@ -125,7 +125,7 @@ export function FollowingFeed() {
   if (!found?.isFollowingNobody) return feed;
   return (
     <UntilFirstNote key={pubkey} subRequests={found.subRequests} feed={feed}>
-      {found.isSure ? <FollowingWelcome /> : <FeedUnreached onRetry={retry} />}
+      {found.isSure ? <FollowingWelcome /> : <PerhapsNobody onRetry={retry} />}
     </UntilFirstNote>
   );
 }
@@ -152,6 +152,23 @@ function UntilFirstNote({ subRequests, feed, children }: UntilFirstNoteProps) {
     (event) => !isHidden(event) && !isReplyNoteEvent(event),
   );
   return isWritten ? feed : children;
+}
+
+/** One of the account's relays is silent and may have its list. Some never come back: there must be a way on. */
+function PerhapsNobody({ onRetry }: { onRetry: () => void }) {
+  const t = useMessages();
+  const { navigate } = usePrimaryPage();
+  return (
+    <div className="welcome" role="alert">
+      <p>{t("Try again later or check your connection")}</p>
+      <div className="welcome-actions">
+        <Button onClick={onRetry}>{t("Try again")}</Button>
+        <Button variant="secondary" onClick={() => navigate("search")}>
+          {t("Explore")}
+        </Button>
+      </div>
+    </div>
+  );
 }
 
 function FollowingWelcome() {
