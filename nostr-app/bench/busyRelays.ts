@@ -12,7 +12,8 @@ import { config } from "../services/config.ts";
 
 const PAGE = "bench/busyRelays.html";
 const RELAY_COUNT = 50;
-const SUBSCRIPTIONS_EACH = 10;
+/** Few enough for every relay, whatever it says of itself. */
+const SUBSCRIPTIONS_EACH = 8;
 const EVENTS_PER_SECOND = 5000;
 const BURSTS_PER_SECOND = 5;
 const SECONDS = 3;
