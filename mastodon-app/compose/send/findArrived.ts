@@ -17,7 +17,7 @@ const MINUTE_MS = 60_000;
 const MOST_PAGES = 5;
 
 /** Servers trim texts, shorten mentions of their own people, and take the warning for the text where there is none. */
-const normalize = (...texts: unknown[]): string =>
+export const normalize = (...texts: unknown[]): string =>
   texts
     .filter(Boolean)
     .join("\n")
@@ -41,7 +41,7 @@ interface Known {
   mediaAttachments: readonly { id: string }[];
 }
 
-const getChoices = (poll: unknown): string =>
+export const getChoices = (poll: unknown): string =>
   isRecord(poll) && Array.isArray(poll.options)
     ? poll.options.map((option) => String(isRecord(option) ? option.title : option).trim()).join("\n")
     : "";

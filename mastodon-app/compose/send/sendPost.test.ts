@@ -384,18 +384,29 @@ test.each([
 });
 
 test.each([
-  ["is told that the post has it", "2026-01-02T00:00:00Z", "edit"],
-  ["isn't told so of a change from elsewhere that it began with", "2026-01-01T00:00:00Z", undefined],
-])("whoever gives up an edit after a failed try %s", async (_name, edited_at, told) => {
+  ["is told that the post has it", { text: "High tide" }, "edit"],
+  ["isn't told so of a warning that another device has added", { spoiler_text: "Sea" }, undefined],
+  ["isn't told so of what another device has written", { text: "No tide" }, undefined],
+  ["isn't told so of a post that is as it was", {}, undefined],
+])("whoever gives up an edit after a failed try %s", async (_name, changes, told) => {
+  vi.stubGlobal("alert", () => {});
   const editStatus = createStatus("1");
   const form = new ComposeForm({ editStatus });
-  form.fillIn({ ...editStatus, editedAt: "2026-01-01T00:00:00Z" }, { text: "Low tide", spoilerText: "" });
-  form.change({ loadState: "error" });
-  stubServer(() => ({ id: "1", edited_at }));
+  form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  form.change({ status: "High tide" });
+  let post = { text: "Low tide", spoiler_text: "", edited_at: null as null | string };
+  stubServer(({ method, url }) => {
+    if (method === "PUT") {
+      if (Object.keys(changes).length > 0) post = { ...post, ...changes, edited_at: "2100-01-01T00:00:00Z" };
+      lose();
+    }
+    return url.pathname.endsWith("/source") ? post : { ...createStatus("1"), ...post };
+  });
   const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
   const keeper = { remove: async () => {} } as DraftKeeper;
-  const found = await findSubmitted(form, { masto, instance: "one.example", keeper, isOpen: () => false });
-  expect(found?.type).toBe(told);
+  const deps = { masto, instance: "one.example", keeper, isOpen: () => true };
+  expect(await submitForm(form, deps)).toBeUndefined();
+  expect((await findSubmitted(form, deps))?.type).toBe(told);
 });
 
 test("an edit leaves alone what another tab has changed meanwhile, also after a lost answer", async () => {

@@ -8,8 +8,10 @@ import { saveStatus } from "../../core/state/statuses.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import { isPollOver } from "../form/fields.ts";
+import { readPost } from "../form/startForm.ts";
 import { describeFailure } from "./describeFailure.ts";
 import { findArrived } from "./findArrived.ts";
+import { isEditIn } from "./isEditIn.ts";
 import { noteSent } from "./lastSent.ts";
 import { getEditParams } from "./postParams.ts";
 import {
@@ -124,11 +126,13 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
   return post;
 }
 
-/** The edited post, when it has changed since a try to send the edit failed. */
-async function findEdit({ state, editedAt }: ComposeForm, id: string, { masto, instance }: SubmitDeps) {
-  if (state.loadState !== "error") return null;
-  const post = await masto.v1.statuses.$select(id).fetch();
-  if ((post.editedAt ?? null) === editedAt) return null;
+/** The edited post, when a try to send the edit has reached it although it seemed to fail. */
+async function findEdit(form: ComposeForm, id: string, { masto, instance }: SubmitDeps) {
+  if (form.state.loadState !== "error") return null;
+  const request = masto.v1.statuses.$select(id);
+  const post = await request.fetch();
+  if ((post.editedAt ?? null) === form.editedAt) return null;
+  if (!isEditIn(form, readPost(post, await request.source.fetch()))) return null;
   saveStatus(post, instance, { skipThreading: true });
   return post;
 }
