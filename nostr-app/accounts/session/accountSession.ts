@@ -67,6 +67,8 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
     const stop = storage.listenChanges((key) => {
       if (key !== StorageKey.ACCOUNTS) return;
       stop();
+      // It may ask for a password, which is nobody's wish any more.
+      if (current.isOutdated(number)) return;
       restore(number, pointer).catch((error: unknown) => {
         if (error instanceof MissingSecretError) restoreWithSecrets(number, pointer);
         else tellFailure(error);

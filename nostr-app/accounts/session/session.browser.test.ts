@@ -37,6 +37,24 @@ afterEach(() => {
 /** As after closing the page and opening it again. */
 const reload = (device: TestDevice) => startTestAccounts({ device: createTestDevice(device) });
 
+/** As on a busy device: its keys come when `bringKeys` is called. */
+async function startLate(device: TestDevice) {
+  const busy = createTestDevice(device);
+  const answer = Promise.withResolvers<void>();
+  const { load } = busy.secretKeeper;
+  busy.secretKeeper.load = vi
+    .fn(load)
+    .mockRejectedValueOnce(new TimeLimitError())
+    .mockImplementationOnce(() => answer.promise.then(load));
+  vi.useFakeTimers();
+  const storage = createLocalStorageService(busy);
+  const hydrated = storage.hydrate();
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  await hydrated;
+  return { ...(await startTestAccounts({ storage })), bringKeys: answer.resolve, storage };
+}
+
 function installExtension(pubkey: string) {
   vi.stubGlobal("nostr", { getPublicKey: async () => pubkey, signEvent: async () => {} });
 }
@@ -60,29 +78,13 @@ describe("a key on this device", () => {
   test("that the browser gives out late logs in when it comes, unless somebody was chosen meanwhile", async () => {
     const { session, device } = await startTestAccounts();
     await session.actions.nsecLogin(ada.nsec);
-    const startLate = async () => {
-      const busy = createTestDevice(device);
-      const answer = Promise.withResolvers<void>();
-      const { load } = busy.secretKeeper;
-      busy.secretKeeper.load = vi
-        .fn(load)
-        .mockRejectedValueOnce(new TimeLimitError())
-        .mockImplementationOnce(() => answer.promise.then(load));
-      vi.useFakeTimers();
-      const storage = createLocalStorageService(busy);
-      const hydrated = storage.hydrate();
-      await vi.advanceTimersByTimeAsync(20_000);
-      vi.useRealTimers();
-      await hydrated;
-      return { ...(await startTestAccounts({ storage })), bringKeys: answer.resolve, storage };
-    };
-    const next = await startLate();
+    const next = await startLate(device);
     expect(next.session.get().account).toBeNull();
     next.bringKeys();
     await eventually(() => expect(next.session.get().account).toEqual(toPointer(ada)));
     expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
 
-    const other = await startLate();
+    const other = await startLate(device);
     await other.session.actions.npubLogin(npubEncode(ben.pubkey));
     other.bringKeys();
     await eventually(() => expect(other.storage.getAccountNsec(ada.pubkey)).toBe(ada.nsec));
@@ -120,6 +122,18 @@ describe("a key on this device", () => {
     expect(await switching[1]).toBe(ada.pubkey);
     expect(next.session.passwordPrompts.getRequest()).toBeUndefined();
     expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
+  });
+
+  test("with a password that comes late asks nothing of somebody who has chosen another account", async () => {
+    const { session, device } = await startTestAccounts();
+    await session.actions.nsecLogin(ada.nsec, "open sesame");
+    const next = await startLate(device);
+    await next.session.actions.npubLogin(npubEncode(ben.pubkey));
+    next.bringKeys();
+    const pointer = toPointer(ada, "ncryptsec");
+    await eventually(() => expect(next.storage.findAccount(pointer)?.ncryptsec).toBeDefined());
+    await next.storage.secretsSaved();
+    expect(next.session.passwordPrompts.getRequest()).toBeUndefined();
   });
 
   test("that can't be saved still logs in, and its owner is told", async () => {

@@ -11,6 +11,7 @@ import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { ContentPreview } from "../contentPreview/ContentPreview.tsx";
 import { EmbeddedNote, EmbeddedNotesProvider } from "./EmbeddedNote.tsx";
 import { EmbeddedNoteCard } from "./NoteCard.tsx";
 
@@ -85,6 +86,26 @@ test.each([
   vi.spyOn(clientService, "isAnswered").mockReturnValue(isAnswered);
   const container = await draw(<EmbeddedNote noteId={getCode(`missing ${isAnswered}`)} />);
   await expect.poll(() => container.textContent).toContain(words);
+});
+
+test.each([
+  ["silent relays don't say that it is gone", false, "Try again later"],
+  ["relays that answer do", true, "not found"],
+])("a repost without its note inside: %s", async (_, isAnswered, words) => {
+  const tags = [["e", "1".repeat(64)]];
+  const repost = createFakeEvent({ kind: 6, pubkey: ADA, tags });
+  const code = getCode(`repost ${isAnswered}`);
+  vi.spyOn(clientService, "fetchEvent").mockImplementation(async (id) => (id === code ? repost : undefined));
+  vi.spyOn(clientService, "isAnswered").mockReturnValue(isAnswered);
+  const container = await draw(
+    <>
+      <ContentPreview event={repost} />
+      <EmbeddedNote noteId={code} />
+    </>,
+  );
+  await expect.poll(() => container.querySelector(".preview-row")?.textContent).toContain(words);
+  const quoteWords = isAnswered ? "cannot be found" : words;
+  await expect.poll(() => container.querySelector(".preview-row ~ *")?.textContent).toContain(quoteWords);
 });
 
 test("a note that can't be drawn costs its own place and no other", async () => {

@@ -27,8 +27,10 @@ const knownQuotes = new BoundedMap<string, Quote>({ maxSize: 500 });
 /** Undefined while it is looked for, null when there is none, "silent" when no relay has answered. */
 function useQuote(noteId: string): Quote | null | undefined | "silent" {
   const { isEventDeleted } = useDeletedEvent();
-  const { event, isFetching, isSilent } = useFetchEvent(noteId);
-  const { targetEvent, isResolving } = useRepostTarget(event);
+  const { event, ...lookup } = useFetchEvent(noteId);
+  const { targetEvent, ...targetLookup } = useRepostTarget(event);
+  const isLoading = lookup.isFetching || targetLookup.isResolving;
+  const isSilent = lookup.isSilent || targetLookup.isSilent;
   const isRepost = isRepostEvent(event);
   const shown = isRepost ? targetEvent : event;
   const reposter = isRepost ? event?.pubkey : undefined;
@@ -38,10 +40,10 @@ function useQuote(noteId: string): Quote | null | undefined | "silent" {
   }, [noteId, shown, reposter]);
 
   if (shown) return { event: shown, ...(reposter && { reposters: [reposter] }) };
-  if (!isFetching && !isResolving && !isSilent) return null;
+  if (!isLoading && !isSilent) return null;
   const known = knownQuotes.get(noteId);
   if (known && !isEventDeleted(known.event)) return known;
-  return isSilent && !isFetching ? "silent" : undefined;
+  return isSilent && !isLoading ? "silent" : undefined;
 }
 
 /** What loads above the reader's place stays as it is until somebody looks there, or the text would jump away. */

@@ -108,7 +108,7 @@ function VisiblePreview({ event, className, isSilent = false }: ContentPreviewPr
 
 export function RepostPreview({ event, className }: EventPreviewProps) {
   const t = useMessages();
-  const { targetEvent, isResolving } = useRepostTarget(event);
+  const { targetEvent, isResolving, isSilent } = useRepostTarget(event);
   return (
     <span className={joinClasses("preview-row", className)}>
       <Repeat2 aria-hidden />
@@ -116,7 +116,9 @@ export function RepostPreview({ event, className }: EventPreviewProps) {
       {targetEvent ? (
         <ContentPreview event={targetEvent} className="preview-line" />
       ) : (
-        <span>{isResolving ? "…" : t("Note not found")}</span>
+        <span>
+          {isResolving ? "…" : t(isSilent ? "Try again later or check your connection" : "Note not found")}
+        </span>
       )}
     </span>
   );

@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
 import { isFalseZapReceipt } from "../../services/events/isFalseZapReceipt.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
@@ -33,7 +34,10 @@ async function fetchNamedEvent({ tags }: NostrEvent): Promise<NostrEvent | undef
   const aTag = tags.find(tagNameEquals("a"));
   const eTag = tags.find(tagNameEquals("e"));
   const code = aTag ? generateBech32IdFromATag(aTag) : eTag && generateBech32IdFromETag(eTag);
-  return code ? clientService.fetchEvent(code) : undefined;
+  if (!code) return undefined;
+  const event = await clientService.fetchEvent(code);
+  if (!event && !clientService.isAnswered(code)) throw new NoAnswerError();
+  return event;
 }
 
 async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefined> {
@@ -48,13 +52,20 @@ async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefi
   return target;
 }
 
-/** The event that a repost points to, unless the user has deleted it. Other events point to none. */
+/**
+ * The event that a repost points to, unless the user has deleted it. Other events point to none. When no relay has
+ * answered it `isSilent`, and nobody may say that there is none.
+ */
 export function useRepostTarget(event?: NostrEvent) {
   const { isEventDeleted } = useDeletedEvent();
   const repost = isRepostEvent(event) ? event : undefined;
-  const { isFetching, value, latest } = useLookup(repost, findRepostTarget);
+  const { isFetching, error, value, latest } = useLookup(repost, findRepostTarget);
   // Relays bring another copy of a stored repost, or a newer one of the same note: it stays on view meanwhile.
   const isKnown = repost && latest && findTargetName(latest.key) === findTargetName(repost);
   const target = value ?? (isKnown ? latest.value : undefined);
-  return { targetEvent: target && !isEventDeleted(target) ? target : null, isResolving: isFetching };
+  return {
+    targetEvent: target && !isEventDeleted(target) ? target : null,
+    isResolving: isFetching,
+    isSilent: !target && error instanceof NoAnswerError,
+  };
 }
