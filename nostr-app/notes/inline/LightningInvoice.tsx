@@ -1,6 +1,6 @@
-import { Zap } from "lucide-react";
+import { Check, Zap } from "lucide-react";
 import { Direction } from "radix-ui";
-import { type MouseEvent, useMemo } from "react";
+import { type MouseEvent, useMemo, useSyncExternalStore } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -8,11 +8,18 @@ import { showFailure } from "../../providers/showFailure.ts";
 import { formatAmount } from "../../services/lightning/formatAmount.ts";
 import { getInvoiceDetails } from "../../services/lightning/invoices.ts";
 import { lightningService } from "../../services/singletons.ts";
-import { runOnce } from "../../services/util/singleRuns.ts";
+import { listenRuns, runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import "./LightningInvoice.css";
+
+/** Wherever else they stand, and when the reader comes back to them, nobody is asked to pay them again. */
+const paidInvoices = new Set<string>();
+
+async function payInvoice(invoice: string): Promise<void> {
+  if (await lightningService.payInvoice(invoice)) paidInvoices.add(invoice);
+}
 
 /** What somebody asks to be paid, with a button that pays it. */
 export function LightningInvoice({ invoice, className }: { invoice: string; className?: string }) {
@@ -21,11 +28,12 @@ export function LightningInvoice({ invoice, className }: { invoice: string; clas
   const { amount, description } = useMemo(() => getInvoiceDetails(invoice), [invoice]);
   const runName = `pay ${invoice}`;
   const isPaying = useIsRunning(runName);
+  const isPaid = useSyncExternalStore(listenRuns, () => paidInvoices.has(invoice));
 
   function handlePay(event: MouseEvent) {
     event.stopPropagation();
     checkLogin(() =>
-      runOnce(runName, () => lightningService.payInvoice(invoice)).catch((error: unknown) =>
+      runOnce(runName, () => payInvoice(invoice)).catch((error: unknown) =>
         showFailure(t("Lightning payment failed"), error),
       ),
     );
@@ -47,12 +55,16 @@ export function LightningInvoice({ invoice, className }: { invoice: string; clas
           {description}
         </div>
       )}
-      <div className="lightning-invoice-amount">
-        {formatAmount(amount)} {t("sats")}
-      </div>
-      <Button onClick={handlePay} disabled={isPaying} aria-busy={isPaying}>
+      {/* Without one the payer chooses it. */}
+      {amount > 0 && (
+        <div className="lightning-invoice-amount">
+          {formatAmount(amount)} {t("sats")}
+        </div>
+      )}
+      <Button onClick={handlePay} disabled={isPaying || isPaid} aria-busy={isPaying}>
         {isPaying && <Spinner />}
-        {t("Pay")}
+        {isPaid && <Check aria-hidden />}
+        {t(isPaid ? "Done" : "Pay")}
       </Button>
     </div>
   );
