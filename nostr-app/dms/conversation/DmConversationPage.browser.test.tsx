@@ -76,6 +76,8 @@ test("what comes while another tab is on view counts as read only once one is ba
   logIn(me);
   const isActive = () => dmService.isActiveConversation(me, BO);
   await expect.poll(isActive).toBe(true);
+  // What the opening has begun to mark as read is done then.
+  await dmService.markConversationAsRead(me, BO);
   const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
   document.dispatchEvent(new Event("visibilitychange"));
   await expect.poll(isActive).toBe(false);
