@@ -77,6 +77,7 @@ test("what comes while another tab is on view counts as read only once one is ba
   const isActive = () => dmService.isActiveConversation(me, BO);
   await expect.poll(isActive).toBe(true);
   // What the opening has begun to mark as read is done then.
+  await expect.element(getByText("No messages yet. Send one!")).toBeVisible();
   await dmService.markConversationAsRead(me, BO);
   const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
   document.dispatchEvent(new Event("visibilitychange"));
