@@ -63,6 +63,45 @@ it("an edit that a page has ended with goes on where it was, until it is given u
   await open("Low tide");
 });
 
+it("a picture added to an edit outlives the page, and is gone when the edit is given up", async () => {
+  const editStatus = createStatus("1");
+  stubServer(() => ({ id: "1", text: "Low tide", spoiler_text: "" }));
+  const tell = vi.fn();
+  vi.stubGlobal("alert", tell);
+  const composers: OpenComposer[] = [];
+  const Composer = () => {
+    composers.push(useComposerLife({ editStatus }, false));
+    return null;
+  };
+  const open = async () => {
+    clearPage();
+    draw(<Composer />);
+    const composer = composers.at(-1);
+    await expect.poll(() => composer?.form.state.loadState).toBe("default");
+    return composer?.form.state.mediaAttachments;
+  };
+  await open();
+  const picture = { uid: "sea", type: "image/png", id: null, description: "The sea" };
+  const fileData = new ArrayBuffer(3);
+  composers.at(-1)?.form.change({ mediaAttachments: [{ ...picture, fileData }] });
+  await expect.poll(() => db.draftFiles.keys()).toHaveLength(1);
+  // Another post goes out meanwhile, which deletes what belongs to nobody.
+  await new DraftKeeper(new ComposeForm({})).remove();
+  expect(await open()).toMatchObject([{ ...picture, fileData }]);
+  expect(tell).not.toHaveBeenCalled();
+
+  clearPage();
+  await db.draftFiles.clear();
+  expect(await open()).toEqual([]);
+  expect(tell).toHaveBeenCalledWith("Attachment #1 failed");
+
+  composers.at(-1)?.form.change({ mediaAttachments: [{ ...picture, fileData }] });
+  await expect.poll(() => db.draftFiles.keys()).toHaveLength(1);
+  await composers.at(-1)?.keeper.remove();
+  expect(await db.draftFiles.keys()).toEqual([]);
+  expect(await open()).toEqual([]);
+});
+
 it("the text of a draft is kept whatever becomes of its film, which is written once", async () => {
   const form = new ComposeForm({});
   const keeper = new DraftKeeper(form);

@@ -6,8 +6,10 @@ import { offerDrafts } from "../core/shell/offerDrafts.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { states } from "../core/state/states.ts";
 import { store } from "../core/storage/store.ts";
-import { DraftKeeper, readKeptEdit, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
+import { DraftKeeper, getDraftKey, readKeptEdit, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
+import { fetchFiles } from "./drafts/reopenDraft.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
+import type { ComposeAttachment } from "./form/fields.ts";
 
 const SAVE_INTERVAL_MS = 5000;
 
@@ -20,9 +22,23 @@ export interface OpenComposer {
   end: () => void;
 }
 
+/** Puts the files that this device has in their places. What neither it nor the server has is lost. */
+const addFiles = (attachments: readonly ComposeAttachment[], files: readonly ComposeAttachment[]) =>
+  attachments.flatMap((attachment) => {
+    const found = files.find(({ uid }) => uid === attachment.uid);
+    if (found?.fileData || found?.file) return found;
+    return attachment.id ? attachment : [];
+  });
+
 async function loadSource(form: ComposeForm): Promise<void> {
-  const { editStatus } = form.request;
+  const { editStatus, draftStatus } = form.request;
   if (!editStatus) return;
+  const fillIn = (...answer: Parameters<typeof form.fillIn>) => {
+    form.fillIn(...answer);
+    if (draftStatus) form.change({ mediaAttachments: addFiles(form.state.mediaAttachments, files) });
+  };
+  // The page that they were attached in may have ended since.
+  const files = draftStatus ? await fetchFiles(getDraftKey(form.uid), draftStatus) : [];
   try {
     const { statuses } = clientApi().masto.v1;
     // The copy that the edit began from may lack what another tab or device has changed.
@@ -30,10 +46,10 @@ async function loadSource(form: ComposeForm): Promise<void> {
       statuses.$select(editStatus.id).fetch(),
       statuses.$select(editStatus.id).source.fetch(),
     ]);
-    form.fillIn(post, source);
+    fillIn(post, source);
   } catch (error) {
     alert(describeError(error));
-    form.fillIn(editStatus);
+    fillIn(editStatus);
   }
 }
 

@@ -34,18 +34,18 @@ const isDraft = (value: unknown): value is ComposeDraft => isRecord(value);
 /** What somebody had made of a post when the page ended around the composer */
 export const readKeptEdit = (postID: string) => store.session.getJSON(getEditKey(postID), isDraft);
 
+/** The bytes lie beside the record, and addresses of files are new at every start. */
+const leaveOutBytes = ({ state }: ComposeForm) =>
+  state.mediaAttachments.map(({ fileData, url, ...rest }) => (fileData ? rest : { ...rest, url }));
+
 function createRecord(key: string, form: ComposeForm): Omit<DraftRecord, "updatedAt"> {
   const answered = form.request.replyToStatus;
   const { id, username, acct } = answered?.account ?? {};
   const draft = form.toDraft();
-  // The bytes lie beside the record, and addresses of files are new at every start.
-  const mediaAttachments = form.state.mediaAttachments.map(({ fileData, url, ...rest }) =>
-    fileData ? rest : { ...rest, url },
-  );
   return {
     key,
     replyTo: answered && id && username && acct ? { id: answered.id, account: { id, username, acct } } : null,
-    draftStatus: { ...draft, mediaAttachments },
+    draftStatus: { ...draft, mediaAttachments: leaveOutBytes(form) },
     quote: form.activeQuote && { id: form.activeQuote.id },
     state: "unsaved",
   };
@@ -67,7 +67,7 @@ export class DraftKeeper {
   constructor(form: ComposeForm) {
     this.#form = form;
     this.#key = getDraftKey(form.uid);
-    if (!form.request.editStatus) this.#hold();
+    this.#hold();
   }
 
   #hold(): void {
@@ -113,14 +113,12 @@ export class DraftKeeper {
   }
 
   #writeEdit(postID: string): void {
-    const { loadState, mediaAttachments } = this.#form.state;
     // Its text may not have come yet.
-    if (loadState === "loading") return;
-    const draft = {
-      ...this.#form.toDraft(),
-      mediaAttachments: mediaAttachments.filter(({ fileData, file }) => !fileData && !file),
-    };
+    if (this.#form.state.loadState === "loading") return;
+    const mediaAttachments = leaveOutBytes(this.#form).map(({ file, ...rest }) => rest);
+    const draft = { ...this.#form.toDraft(), mediaAttachments };
     store.session.setJSON(getEditKey(postID), draft);
+    this.#writeFiles();
   }
 
   /** For what must be on record before a request goes out; a silent database holds it up for a moment only. */
@@ -141,10 +139,9 @@ export class DraftKeeper {
     this.#end.abort();
     const { editStatus } = this.#form.request;
     if (editStatus) store.session.del(getEditKey(editStatus.id));
-    else {
-      const removed = db.drafts.del(this.#key).then(deleteLooseFiles);
-      await Promise.race([removed.catch(() => {}), wait(LONGEST_WAIT_MS)]);
-    }
+    const removed = editStatus ? Promise.resolve() : db.drafts.del(this.#key);
+    const cleaned = removed.then(() => deleteLooseFiles(this.#key));
+    await Promise.race([cleaned.catch(() => {}), wait(LONGEST_WAIT_MS)]);
     // Until then no other tab may take it for unsent.
     this.#release?.();
   }

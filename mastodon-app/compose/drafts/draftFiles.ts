@@ -1,3 +1,4 @@
+import { getDraftLockName, getHeldDraftLocks } from "../../core/state/unsentDrafts.ts";
 import { db } from "../../core/storage/databases.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 
@@ -18,9 +19,19 @@ export async function readKeptFile(
   return fileData instanceof ArrayBuffer ? { ...attachment, fileData } : attachment;
 }
 
-/** Deletes the files whose drafts are gone. */
-export async function deleteLooseFiles(): Promise<void> {
-  const files = await db.draftFiles.keys();
-  const drafts = await db.drafts.keys();
-  await db.draftFiles.delMany(files.filter((key) => !drafts.some((draft) => key.startsWith(`${draft} `))));
+/**
+ * Deletes the files of drafts that are gone, and of the one whose composer is just done with it. An edit has no draft in
+ * the database, but somebody may be writing it.
+ */
+export async function deleteLooseFiles(doneKey?: string): Promise<void> {
+  const [files, drafts, locks] = await Promise.all([
+    db.draftFiles.keys(),
+    db.drafts.keys(),
+    getHeldDraftLocks(),
+  ]);
+  const isWanted = (file: string) =>
+    !file.startsWith(`${doneKey} `) &&
+    (drafts.some((draft) => file.startsWith(`${draft} `)) ||
+      locks.some((lock) => getDraftLockName(file).startsWith(`${lock} `)));
+  await db.draftFiles.delMany(files.filter((file) => !isWanted(file)));
 }

@@ -1,7 +1,7 @@
 import { MastoHttpError } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
-import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
+import type { ComposeDraft, ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 import { type ComposeAttachment, readAttachments, type Status } from "../form/fields.ts";
 import type { DraftRecord } from "./DraftKeeper.ts";
@@ -28,8 +28,11 @@ export function isDraftRecord(value: unknown): value is DraftRecord {
  * The files of a draft, and in words which of them are lost. Servers forget uploads that belong to no post after a day, so
  * those that are still here go there once more.
  */
-async function fetchFiles({ key, draftStatus }: DraftRecord): Promise<ComposeAttachment[]> {
-  const kept = readAttachments(draftStatus.mediaAttachments).map((each) => readKeptFile(key, each));
+export async function fetchFiles(
+  key: string,
+  { mediaAttachments }: ComposeDraft,
+): Promise<ComposeAttachment[]> {
+  const kept = readAttachments(mediaAttachments).map((each) => readKeptFile(key, each));
   return (await Promise.all(kept)).flatMap((attachment, place) => {
     if (attachment.fileData || attachment.file) return { ...attachment, id: null, isProcessing: false };
     if (attachment.id) return attachment;
@@ -47,7 +50,7 @@ const fetchPost = (id: string): Promise<Status> => clientApi().masto.v1.statuses
 export async function reopenDraft(draft: DraftRecord): Promise<ComposeRequest | null> {
   const { draftStatus, replyTo, quote } = draft;
   const request: ComposeRequest = {
-    draftStatus: { ...draftStatus, mediaAttachments: await fetchFiles(draft) },
+    draftStatus: { ...draftStatus, mediaAttachments: await fetchFiles(draft.key, draftStatus) },
   };
   if (replyTo?.id) {
     try {
