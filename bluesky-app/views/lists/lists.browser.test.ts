@@ -129,7 +129,8 @@ test("a list that the app view does not know yet is asked for again", async () =
   await vi.advanceTimersByTimeAsync(1999);
   expect(getList).toHaveBeenCalledTimes(1);
   await vi.advanceTimersByTimeAsync(1);
-  vi.useRealTimers();
+  // What has begun to wait still comes to its end.
+  vi.setTimerTickMode("interval");
   await expect.element(page.getByText("This feed is empty.")).toBeVisible();
   await expect.element(button("Add people to list")).toBeVisible();
   await userEvent.click(page.getByRole("tab", { name: "People" }));
@@ -143,7 +144,7 @@ test("a known list that the server no longer has says so where its posts and peo
   };
   await openLists(listDetailView, { getList }, makeList());
   await vi.advanceTimersByTimeAsync(2000);
-  vi.useRealTimers();
+  vi.setTimerTickMode("interval");
   await expect.element(page.getByRole("alert")).toHaveTextContent("Error loading list");
 });
 

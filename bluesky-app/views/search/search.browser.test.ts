@@ -150,7 +150,7 @@ test("people who are gone or blocked leave the recent searches, and none of the 
   await openSearch("", { api });
   await vi.waitFor(() => expect(stored).toMatchObject([{ profiles: ["did:plc:ann"] }]));
   await expect.element(page.getByRole("button", { name: "Remove ann" })).toBeVisible();
-  expect(document.querySelectorAll(".recent-profile")).toHaveLength(1);
+  await expect.poll(() => document.querySelectorAll(".recent-profile").length).toBe(1);
   await userEvent.click(page.getByRole("button", { name: "Remove night trains" }));
   await vi.waitFor(() => expect(stored).toMatchObject([{ searches: [] }]));
 });
