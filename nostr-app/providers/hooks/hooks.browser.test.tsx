@@ -213,7 +213,9 @@ test.each([
   const repost = createFakeEvent(event);
   const { page, wrapper } = createTestProviders();
   const { result, act } = await renderHook(() => useRepostTarget(repost), { wrapper });
-  await vi.waitFor(() => expect(result.current).toEqual({ targetEvent: target, isResolving: false }));
+  await vi.waitFor(() =>
+    expect(result.current).toEqual({ targetEvent: target, isResolving: false, isSilent: false }),
+  );
   if (target) await act(() => page.deleteEvent(target));
   expect(result.current.targetEvent).toBeNull();
 });
