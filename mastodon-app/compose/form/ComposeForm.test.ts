@@ -104,6 +104,16 @@ test("a new post begins as the user has chosen on the server, whatever case that
   });
 });
 
+test("a private person's post begins private, also while the server's preferences can't be had", async () => {
+  const account = createAccount("2", "a.example");
+  Object.assign(account.info, { source: { privacy: "private", sensitive: false } });
+  await saveAccount(account);
+  vi.resetModules();
+  sessionStorage.setItem("currentAccount", "2");
+  const { ComposeForm: Form } = await import("./ComposeForm.ts");
+  expect(new Form({}).state.visibility).toBe("private");
+});
+
 test("who may quote, and whether media lie covered, holds for answers as for new posts", () => {
   setPreferences({ "posting:default:quote_policy": "followers", "posting:default:sensitive": true });
   const habits = { quoteApprovalPolicy: "followers", sensitiveMedia: true };
