@@ -194,6 +194,20 @@ it("learns an older server's limits, stream and software", async () => {
   });
 });
 
+it("learns a server's software from itself, where its people's handles name the web site beside it", async () => {
+  storeAccounts(createAccount("1", "social.ann.example"));
+  const link = (host: string) => ({ links: [{ rel: `${SCHEMA}2.0`, href: `https://${host}/info` }] });
+  const software: Record<string, string> = { "ann.example": "wordpress", "social.ann.example": "gotosocial" };
+  stubServer(({ url: { host, pathname } }: TestRequest) => {
+    if (pathname === "/api/v2/instance") return { domain: "ann.example" };
+    return pathname === "/info" ? { software: { name: software[host] } } : link(host);
+  });
+  const page = await openPage();
+  await page.initInstance(page.clientApi().client, "social.ann.example");
+  await vi.waitUntil(() => page.getCurrentNodeInfo().software);
+  expect(page.getCurrentNodeInfo().software?.name).toBe("gotosocial");
+});
+
 it("goes on without a server that tells nothing", async () => {
   stubServer(
     () => new Response("<h1>Maintenance", { status: 503, headers: { "Content-Type": "text/html" } }),

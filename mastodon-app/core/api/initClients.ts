@@ -31,7 +31,11 @@ function learnMore(
   if (streamingURL && "WebSocket" in globalThis) void client.startStreaming(streamingURL).catch(() => {});
 
   void import("./nodeInfo.ts")
-    .then(({ fetchNodeInfo }) => fetchNodeInfo(uri || ownDomain))
+    .then(async ({ fetchNodeInfo }) => {
+      // Behind the name in its people's handles there may be a web site that knows nothing of it, or speaks of itself.
+      const own = await fetchNodeInfo(name).catch(() => undefined);
+      return own ?? fetchNodeInfo(uri || ownDomain);
+    })
     .catch(() => undefined)
     .then((nodeInfo) => keep("nodeInfos", nodeInfo ? { [name]: nodeInfo } : {}));
 }
