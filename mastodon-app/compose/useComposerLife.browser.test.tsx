@@ -58,6 +58,13 @@ it("an edit that a page has ended with goes on where it was, until it is given u
   composer?.form.change({ status: "High tide" });
   clearPage();
   await open("High tide");
+  // Taken back by hand: the next time begins with the post.
+  composer?.form.change({ status: "Low tide" });
+  clearPage();
+  await open("Low tide");
+  composer?.form.change({ status: "High tide" });
+  clearPage();
+  await open("High tide");
   await composer?.keeper.remove();
   clearPage();
   await open("Low tide");

@@ -82,9 +82,19 @@ export class DraftKeeper {
   }
 
   /** Writes the copy when something has changed that would be missed. */
-  saveComposerDraft(): Promise<void> {
-    const isResting = states.composerState.minimized;
-    return isResting || this.#form.isDiscardable() ? Promise.resolve() : this.write();
+  async saveComposerDraft(): Promise<void> {
+    if (!states.composerState.minimized) await this.#keep();
+  }
+
+  async #keep(): Promise<void> {
+    if (!this.#form.isDiscardable()) return this.write();
+    // What was undone by hand must not come back.
+    this.#forgetEdit();
+  }
+
+  #forgetEdit(): void {
+    const { editStatus } = this.#form.request;
+    if (editStatus) store.session.del(getEditKey(editStatus.id));
   }
 
   async write(): Promise<void> {
@@ -129,7 +139,7 @@ export class DraftKeeper {
   /** The composer goes away, for whatever reason but that it is done with: its text waits to be taken up again. */
   leave(): void {
     if (this.#end.signal.aborted) return;
-    if (!this.#form.isDiscardable()) void this.write();
+    void this.#keep();
     this.#end.abort();
     this.#release?.();
   }
@@ -137,9 +147,8 @@ export class DraftKeeper {
   /** The user has closed the composer, or the post is out, perhaps after the composer has gone. */
   async remove(): Promise<void> {
     this.#end.abort();
-    const { editStatus } = this.#form.request;
-    if (editStatus) store.session.del(getEditKey(editStatus.id));
-    const removed = editStatus ? Promise.resolve() : db.drafts.del(this.#key);
+    this.#forgetEdit();
+    const removed = this.#form.request.editStatus ? Promise.resolve() : db.drafts.del(this.#key);
     const cleaned = removed.then(() => deleteLooseFiles(this.#key));
     await Promise.race([cleaned.catch(() => {}), wait(LONGEST_WAIT_MS)]);
     // Until then no other tab may take it for unsent.

@@ -7,7 +7,7 @@ import { mergeChanges } from "../../core/util/mergeChanges.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import { countPost } from "./countText.ts";
 import { applyDraft, type ComposeFields, type OpenTry, type Status } from "./fields.ts";
-import { readPost, startForm } from "./startForm.ts";
+import { type PostSource, readPost, startForm } from "./startForm.ts";
 
 export interface ComposeState extends ComposeFields {
   /** "error" also after a failed sending; the form can be used then. */
@@ -40,6 +40,8 @@ export class ComposeForm {
   readonly caret: number | undefined;
   /** How new the edited post was when its text came; tells whether it has changed since. */
   editedAt: string | null = null;
+  /** Whether a try to send the edit is known to have reached the post, though its answer was lost */
+  isPartlyOut = false;
   /** What stood there before anybody wrote */
   #start: ComposeFields;
   /** The edited post as the server had it when that was last heard of, then as it was sent without an answer since */
@@ -97,7 +99,7 @@ export class ComposeForm {
   };
 
   /** Fills in the post that is edited, and over it what a draft has made of it. Without a source the draft alone. */
-  fillIn(post: Status, source?: { text: string; spoilerText: string }): void {
+  fillIn(post: Status, source?: PostSource): void {
     const { draftStatus } = this.request;
     const fields =
       source || draftStatus ? readPost(post, source ?? { text: "", spoilerText: "" }) : this.#state;
@@ -114,7 +116,7 @@ export class ComposeForm {
   }
 
   /** Takes over what another tab or device has made of the edited post, except for what the user has changed here. */
-  takeIn(post: Status, source: { text: string; spoilerText: string }): void {
+  takeIn(post: Status, source: PostSource): void {
     const fields = readPost(post, source);
     const wanted = joinWarning(this.#state);
     // What differs from any version is the user's doing: to take something back that was sent is a change, too.

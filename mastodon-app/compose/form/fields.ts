@@ -54,6 +54,8 @@ export interface ComposeFields {
   mediaAttachments: readonly ComposeAttachment[];
   scheduledAt: Date | null;
   quoteApprovalPolicy: QuotePolicy;
+  /** How the server of an edited post reads its text, such as "text/markdown"; most know only one way. */
+  contentType?: string;
 }
 
 export const NEW_POLL: ComposePoll = { options: ["", ""], expiresIn: 86_400, multiple: false };
@@ -127,6 +129,7 @@ function readDate(value: string | Date | null | undefined): Date | null {
 /** Lays what a draft holds over what stands in the form. An empty list and a missing poll count: they were removed. */
 export function applyDraft(fields: ComposeFields, draft: ComposeDraft): ComposeFields {
   const { status, spoilerText, visibility, language, sensitive, sensitiveMedia, quoteApprovalPolicy } = draft;
+  const contentType = fields.contentType ?? draft.contentType;
   return {
     status: status ?? "",
     spoilerText: spoilerText ?? fields.spoilerText,
@@ -142,6 +145,7 @@ export function applyDraft(fields: ComposeFields, draft: ComposeDraft): ComposeF
     quoteApprovalPolicy: isQuotePolicy(quoteApprovalPolicy)
       ? quoteApprovalPolicy
       : fields.quoteApprovalPolicy,
+    ...(contentType && { contentType }),
   };
 }
 

@@ -105,8 +105,15 @@ export function startForm({ replyToStatus, replyMode, editStatus }: ComposeReque
   return editStatus ? { fields: createFields() } : startPost();
 }
 
+/** A post as it was written */
+export interface PostSource {
+  text: string;
+  spoilerText: string;
+  contentType?: string;
+}
+
 /** The fields of a published post, whose text and warning come from its source. */
-export function readPost(post: Status, source: { text: string; spoilerText: string }): ComposeFields {
+export function readPost(post: Status, source: PostSource): ComposeFields {
   const policy = supportsNativeQuote() ? getQuotePolicy(post.quoteApproval) : undefined;
   return {
     ...createFields(),
@@ -120,5 +127,6 @@ export function readPost(post: Status, source: { text: string; spoilerText: stri
     poll: readPoll(post.poll),
     mediaAttachments: readAttachments(post.mediaAttachments),
     ...(isQuotePolicy(policy) && { quoteApprovalPolicy: policy }),
+    ...(source.contentType && { contentType: source.contentType }),
   };
 }

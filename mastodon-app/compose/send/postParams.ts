@@ -59,6 +59,8 @@ export function getEditParams(fields: ComposeFields): Record<string, unknown> {
   const mediaAttributes = fields.mediaAttachments.map(({ id, description }) => ({ id, description }));
   return removeEmptyFields({
     ...getCommonParams(fields),
+    // Without it the marks of a formatted text would be shown as they are written.
+    contentType: fields.contentType,
     mediaAttributes: canDescribe ? mediaAttributes : null,
   });
 }

@@ -409,6 +409,49 @@ test.each([
   expect((await findSubmitted(form, deps))?.type).toBe(told);
 });
 
+test("whoever gives up an edit is told that its first try is out, also when a later one failed", async () => {
+  vi.stubGlobal("alert", () => {});
+  const editStatus = createStatus("1");
+  const form = new ComposeForm({ editStatus });
+  form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  let post = { text: "Low tide", edited_at: null as null | string };
+  stubServer(({ method, url, body }) => {
+    if (method === "PUT") {
+      if (!post.edited_at) {
+        post = { text: (body as { status: string }).status, edited_at: "2100-01-01T00:00:00Z" };
+      }
+      lose();
+    }
+    return url.pathname.endsWith("/source")
+      ? { ...post, spoiler_text: "" }
+      : { ...createStatus("1"), ...post };
+  });
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { remove: async () => {} } as DraftKeeper;
+  const deps = { masto, instance: "one.example", keeper, isOpen: () => true };
+  for (const status of ["High tide", "High tide at noon"]) {
+    form.change({ status });
+    await submitForm(form, deps);
+  }
+  expect(post.text).toBe("High tide");
+  expect((await findSubmitted(form, deps))?.type).toBe("edit");
+});
+
+test("an edit leaves a formatted text formatted", async () => {
+  const editStatus = createStatus("1");
+  const source = { id: "1", text: "*Low* tide", spoiler_text: "", content_type: "text/markdown" };
+  const sent = stubServer(({ url }) =>
+    url.pathname.endsWith("/source") ? source : { ...createStatus("1"), edited_at: null },
+  );
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const form = new ComposeForm({ editStatus });
+  form.fillIn(editStatus, await masto.v1.statuses.$select("1").source.fetch());
+  form.change({ status: "*High* tide" });
+  const keeper = { remove: async () => {} } as DraftKeeper;
+  await submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
+  expect(sent.at(-1)?.body).toMatchObject({ status: "*High* tide", content_type: "text/markdown" });
+});
+
 test("an edit leaves alone what another tab has changed meanwhile, also after a lost answer", async () => {
   const editStatus = createStatus("1");
   const form = new ComposeForm({ editStatus });

@@ -117,7 +117,10 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
   const newest = await requests.fetch().then(undefined, () => undefined);
   // An older answer can come from the cache of the service worker.
   if (newest && readTime(newest.editedAt) > readTime(form.editedAt)) {
-    form.takeIn(newest, await requests.source.fetch());
+    const source = await requests.source.fetch();
+    // Taking it in forgets the tries.
+    form.isPartlyOut ||= isEditIn(form, readPost(newest, source));
+    form.takeIn(newest, source);
   }
   if (!isOpen()) throw new AbandonedError("The composer has closed");
   form.noteSending();
@@ -131,8 +134,10 @@ async function findEdit(form: ComposeForm, id: string, { masto, instance }: Subm
   if (form.state.loadState !== "error") return null;
   const request = masto.v1.statuses.$select(id);
   const post = await request.fetch();
-  if ((post.editedAt ?? null) === form.editedAt) return null;
-  if (!isEditIn(form, readPost(post, await request.source.fetch()))) return null;
+  if (!form.isPartlyOut) {
+    if ((post.editedAt ?? null) === form.editedAt) return null;
+    if (!isEditIn(form, readPost(post, await request.source.fetch()))) return null;
+  }
   saveStatus(post, instance, { skipThreading: true });
   return post;
 }

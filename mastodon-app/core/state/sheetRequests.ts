@@ -42,6 +42,7 @@ export interface ComposeDraft {
   mediaAttachments?: readonly object[];
   scheduledAt?: string | Date | null;
   quoteApprovalPolicy?: string;
+  contentType?: string;
   /** Of an edit: the versions of the post that it is told from */
   seen?: readonly ComposeDraft[];
 }
