@@ -40,6 +40,33 @@ test.for<[path: string, atOnce: number]>([
   },
 );
 
+test.for([
+  [
+    "breaks off in the middle of a file",
+    async () => new Response(new ReadableStream({ start: (body) => body.error(new TypeError("gone")) })),
+  ],
+  ["falls silent for ever", () => new Promise<Response>(() => {})],
+] as const)("a line that %s bars no module from the page", async ([, loseFile]) => {
+  const address = location.href;
+  history.replaceState(null, "", "/notifications");
+  vi.useFakeTimers();
+  document.head.insertAdjacentHTML(
+    "beforeend",
+    '<template id="later-modules"><link class="later"></template>',
+  );
+  const asked = vi.spyOn(window, "fetch").mockImplementationOnce(loseFile);
+  asked.mockImplementation(async () => new Response("export {};"));
+  const countLinks = () => document.head.querySelectorAll(":scope > .later").length;
+  await startApp(async () => ({ main: async () => {} }));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(countLinks()).toBe(0);
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(countLinks()).toBe(1);
+  vi.useRealTimers();
+  history.replaceState(null, "", address);
+  for (const element of document.head.querySelectorAll("#later-modules, .later")) element.remove();
+});
+
 const failure = new Error("broken");
 
 test.for([
