@@ -163,6 +163,11 @@ describe("a change", () => {
         expect.objectContaining({ json: JSON.stringify(details) }),
         expect.objectContaining({ json: JSON.stringify(bad) }),
       ]);
+      const told = vi.mocked(showToast).mock.calls.map(([words]) => words);
+      expect(told.slice(-2)).toEqual([
+        expect.stringContaining("moderation services"),
+        expect.stringContaining("stored settings"),
+      ]);
       const stored = server.records;
       const addWord = provider.changePreferences((preferences) =>
         preferences.addMutedWord({ value: "too long", targets: ["content"] }),

@@ -4,7 +4,7 @@ import { wait, withTabLock, withTimeout } from "../core/utils.ts";
 import type { LabelerView } from "../core/wire.ts";
 import { type Api, RETRY_AFTER_MS } from "../network/api.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
-import { setRefusedEntryAside } from "./preferences/refusedEntries.ts";
+import { explainSetAside, setRefusedEntryAside } from "./preferences/refusedEntries.ts";
 import { Preferences } from "./preferences.ts";
 
 const RETRY_DELAY_MS = 1000;
@@ -153,6 +153,7 @@ export class PreferencesProvider {
       if (!accepted) throw error;
       console.warn("The server refuses a stored preference, which is set aside:", error);
       await this.updatePreferences(new Preferences(accepted, preferences.labelerDefs), stored);
+      showToast(explainSetAside(accepted), { style: "warning", timeout: WARNING_DURATION_MS });
       return;
     }
     this.#publish(preferences);

@@ -270,6 +270,19 @@ test.each([
   expect(log.mock.calls.flat().map(String).join()).not.toContain("secret-password");
 });
 
+test("a browser without room for the sign-in is named as the reason", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const accessJwt = makeJwt({ sub: "did:plc:ana", aud: "did:web:pds.example.com" });
+  stubNetwork(() => json({ accessJwt, refreshJwt: "refresh" }));
+  vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  const failure = await createPasswordAuth()
+    .login(credentials)
+    .catch((error) => error);
+  expect(getLoginErrorAdvice(failure)).toMatch(/no room left/);
+});
+
 test("an unknown username, a lost connection and a slow answer get theirs too", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const unknown = await createPasswordAuth(null)

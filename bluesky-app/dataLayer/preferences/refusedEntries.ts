@@ -1,12 +1,27 @@
 import type { PreferenceRecord } from "../../core/wire.ts";
 import { ApiError } from "../../network/api.ts";
-import { findPreferences, REFUSED_ENTRY_PREF_TYPE } from "./records.ts";
+import {
+  CONTENT_LABEL_PREF_TYPE,
+  findPreferences,
+  LABELERS_PREF_TYPE,
+  MUTED_WORDS_PREF_TYPE,
+  REFUSED_ENTRY_PREF_TYPE,
+  SAVED_FEEDS_PREF_TYPE,
+} from "./records.ts";
 
 /** Such as 'Invalid DID (got "") at $.preferences[1].labelers[0].did', or "Input/preferences/1/labelers/0/did must be …" */
 const REFUSED_PLACE = /\bat \$\.preferences([\w.[\]]+)$|^(?:Error: )?Input\/preferences([\w/]+)/;
 
 /** A server that refuses more than what went wrong once is itself wrong, and would cost the user their settings. */
 const MOST_SET_ASIDE = 3;
+
+/** What the user misses from now on. */
+const ENTRY_NAMES = new Map<string, string>([
+  [MUTED_WORDS_PREF_TYPE, "one of your muted words"],
+  [LABELERS_PREF_TYPE, "one of your moderation services"],
+  [CONTENT_LABEL_PREF_TYPE, "one of your content filters"],
+  [SAVED_FEEDS_PREF_TYPE, "one of your saved feeds"],
+]);
 
 const countSetAside = (records: readonly PreferenceRecord[]) =>
   findPreferences(records, REFUSED_ENTRY_PREF_TYPE).length;
@@ -54,4 +69,11 @@ export function setRefusedEntryAside(
   else copies.splice(copies.indexOf(record), 1);
   const source = place ? `${record.$type}/${place.name}` : record.$type;
   return [...copies, { $type: REFUSED_ENTRY_PREF_TYPE, source, json }];
+}
+
+/** Tells what was set aside last. */
+export function explainSetAside(records: readonly PreferenceRecord[]): string {
+  const [type = ""] = findPreferences(records, REFUSED_ENTRY_PREF_TYPE).at(-1)?.source.split("/") ?? [];
+  const name = ENTRY_NAMES.get(type) ?? "one of your stored settings";
+  return `Your account's server no longer accepts ${name}, so it no longer applies.`;
 }

@@ -71,6 +71,15 @@ test("strangers' words are not shown: neither in a callback nor in the address o
   expect(confirmSignInFailure(words)).toBe(failure);
 });
 
+test("a browser without room for the session is named as the reason", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const fail = () => Promise.reject(new DOMException("full", "QuotaExceededError"));
+  const { target } = await openCallback({ ...completeQuery, state: stateWith({}) }, fail);
+  const message = new URLSearchParams(target.split("?")[1]).get("error_message") ?? "";
+  expect(message).toMatch(/no room left/);
+  expect(confirmSignInFailure(message)).toBe(message);
+});
+
 test("an exchange that fails, and a state that does not decode, end on the sign-in screen", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const fail = () => Promise.reject(new Error("Issuer mismatch"));

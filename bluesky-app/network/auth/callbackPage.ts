@@ -4,7 +4,12 @@ import { validateReturnToParam } from "../../core/navigation.ts";
 import { isDev, withTimeout } from "../../core/utils.ts";
 import { type Auth, OAuthProvider } from "../auth.ts";
 import { hasInFlightRecord } from "../oauth.ts";
-import { keepSignInFailure, SIGN_IN_FAILED_MESSAGE } from "./signInFailure.ts";
+import {
+  isStorageFull,
+  keepSignInFailure,
+  SIGN_IN_FAILED_MESSAGE,
+  STORAGE_FULL_MESSAGE,
+} from "./signInFailure.ts";
 
 const COMPLETION_TIMEOUT_MS = 30_000;
 
@@ -65,6 +70,7 @@ export async function completeSignIn(auth: Auth): Promise<string> {
     return returnTo ?? "/";
   } catch (failure) {
     console.error("error", failure);
-    return linkToLoginWithError(SIGN_IN_FAILED_MESSAGE, returnTo);
+    const message = isStorageFull(failure) ? STORAGE_FULL_MESSAGE : SIGN_IN_FAILED_MESSAGE;
+    return linkToLoginWithError(message, returnTo);
   }
 }

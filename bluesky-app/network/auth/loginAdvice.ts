@@ -2,6 +2,7 @@ import { TimeoutError } from "../../core/utils.ts";
 import { HandleNotFoundError } from "../atproto.ts";
 import { ServerUnreachableError } from "../oauth.ts";
 import { AuthError, InvalidUsernameError, LoginFailedError } from "./errors.ts";
+import { isStorageFull, STORAGE_FULL_MESSAGE } from "./signInFailure.ts";
 
 export function getLoginErrorMessage(error: unknown): string {
   if (error instanceof TimeoutError) return "Request timed out";
@@ -37,6 +38,7 @@ function getUnknownUsernameAdvice(typed: string): string {
 
 /** What went wrong in the user's terms and what they can do about it, to stand beside the message. */
 export function getLoginErrorAdvice(error: unknown, typedUsername = ""): string | null {
+  if (isStorageFull(error)) return STORAGE_FULL_MESSAGE;
   if (!navigator.onLine) return "You're offline. Check your connection, then try again.";
   if (error instanceof LoginFailedError) return getRefusalAdvice(error);
   if (error instanceof InvalidUsernameError || error instanceof HandleNotFoundError) {

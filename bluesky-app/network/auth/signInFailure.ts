@@ -1,6 +1,11 @@
 const STORAGE_KEY = "sign-in-failure";
 
 export const SIGN_IN_FAILED_MESSAGE = "OAuth callback failed. Please try again.";
+export const STORAGE_FULL_MESSAGE =
+  "There's no room left to remember the sign-in. Free up space on this device, or clear this site's data in your browser, then try again.";
+
+export const isStorageFull = (error: unknown): boolean =>
+  error instanceof DOMException && error.name === "QuotaExceededError";
 
 /** Keeps for this tab what the sign-in screen will be asked to say. */
 export function keepSignInFailure(message: string): void {

@@ -12,6 +12,7 @@ import type { AccountEntry } from "../../network/auth.ts";
 import { makeAccount } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
 import { settingsView } from "./settings.view.ts";
+import { settingsAppearanceView } from "./settingsAppearance.view.ts";
 
 const { showToast, leaveTo, reloadPage } = vi.hoisted(() => ({
   showToast: vi.fn(),
@@ -134,4 +135,16 @@ test("signing out warns of what is unsent, turns push off first, and happens eve
   await userEvent.click(page.getByRole("dialog").getByRole("button", { name: "Sign out" }));
   await vi.waitFor(() => expect(reloadPage).toHaveBeenCalled());
   expect(disable.mock.invocationCallOrder[0]).toBeLessThan(logout.mock.invocationCallOrder[0] ?? 0);
+});
+
+test("a colour scheme that a full device can't remember holds on the page, and says so", async () => {
+  const store = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  screen = await openScreen(settingsAppearanceView, {});
+  await userEvent.selectOptions(page.getByRole("combobox", { name: "Color scheme" }), "dark");
+  store.mockRestore();
+  expect(document.documentElement.style.colorScheme).toBe("dark");
+  expect(showToast).toHaveBeenCalledWith(expect.stringContaining("no room left"), expect.anything());
+  await userEvent.selectOptions(page.getByRole("combobox", { name: "Color scheme" }), "system");
 });

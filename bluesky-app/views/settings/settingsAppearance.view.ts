@@ -8,16 +8,32 @@ import {
   getDefaultLikeColor,
   theme,
 } from "../../core/page/theme.ts";
+import { showToast } from "../../core/page/toasts.ts";
 import { bindPageTitle, pageEffect } from "../../core/router.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { settingsRowTemplate } from "./settingsRow.ts";
+
+const WARNING_DURATION_MS = 6000;
 
 const COLOR_SCHEMES: readonly { value: ColorScheme; label: string }[] = [
   { value: "system", label: "System" },
   { value: "light", label: "Light" },
   { value: "dark", label: "Dark" },
 ];
+
+/** Full storage can't keep the choice, which holds on this page all the same. */
+function choose(update: () => void): void {
+  try {
+    update();
+  } catch (error) {
+    console.warn("The choice can't be stored", error);
+    showToast("There's no room left on this device to remember this. It lasts until you reload the page.", {
+      style: "warning",
+      timeout: WARNING_DURATION_MS,
+    });
+  }
+}
 
 /** "change" comes once the picker is done; every colour on the way there would come with "input". */
 function colorControlTemplate(
@@ -64,7 +80,7 @@ export async function settingsAppearanceView({ root, context }: ScreenCall): Pro
                 const chosen = COLOR_SCHEMES.find(
                   ({ value }) => event.target instanceof HTMLSelectElement && value === event.target.value,
                 );
-                if (chosen) theme.updateColorScheme(chosen.value);
+                if (chosen) choose(() => theme.updateColorScheme(chosen.value));
               }}
             >
               ${COLOR_SCHEMES.map(
@@ -80,14 +96,14 @@ export async function settingsAppearanceView({ root, context }: ScreenCall): Pro
               "Highlight color",
               theme.$highlightColor.get(),
               getDefaultHighlightColor(),
-              (color) => theme.updateHighlightColor(color),
+              (color) => choose(() => theme.updateHighlightColor(color)),
             ),
           )}
           ${settingsRowTemplate(
             "Like color",
             "Choose the color for liked posts.",
             colorControlTemplate("Like color", theme.$likeColor.get(), getDefaultLikeColor(), (color) =>
-              theme.updateLikeColor(color),
+              choose(() => theme.updateLikeColor(color)),
             ),
           )}
           ${settingsRowTemplate(
