@@ -172,6 +172,48 @@ describe("two devices of one account and a peer", () => {
     for (const id of [refusedId, oldId]) expect(later.dms.getSendingStatus(id)).toBe("failed");
   });
 
+  test("what relays took without the page hearing of it is there once after the next start", async () => {
+    const relays = [getTestRelay("dm-unheard")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const findWraps = async () => (await relays[0]?.stored({ kinds: [1059] }))?.map(({ id }) => id).sort();
+    await relays[0]?.behave({ lostAnswers: 100 });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "already there");
+    await expect.poll(findWraps).toHaveLength(4);
+    const wraps = await findWraps();
+    // What a page that ends now leaves behind.
+    const left = await ada.database.getDmMessageById(id);
+    const conversation = await ada.database.getDmConversation(`${ada.pubkey}:${bo.pubkey}`);
+    if (!left || !conversation) throw new Error("Nothing was stored");
+    await relays[0]?.behave({ lostAnswers: 0 });
+    await relays[0]?.drop();
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sent");
+
+    const later = await startDmDevice({ person: ada.person, relays, device: ada.device });
+    await later.database.putDmMessage(left);
+    await later.database.putDmConversation(conversation);
+    await later.start();
+    await expect.poll(() => later.database.getDmMessageById(id)).not.toHaveProperty("sendState");
+    expect(await findWraps()).toEqual(wraps);
+  });
+
+  test("a message that waits is written anew for who has lost the key meanwhile", async () => {
+    const relays = [getTestRelay("dm-lost-key")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await relays[0]?.behave({ refusesEvents: "blocked: not now" });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "can you read this?");
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    await relays[0]?.behave({ refusesEvents: null });
+
+    const next = await startDmDevice({ person: bo.person, relays });
+    next.encryptionKeys.generateEncryptionKey(bo.pubkey);
+    await next.encryptionKeys.publishEncryptionKeyAnnouncement(bo.person.signer, bo.pubkey);
+    await next.start();
+    await ada.dms.resendMessage(id);
+    await expect.poll(() => next.readTexts(ada)).toEqual(["can you read this?"]);
+  });
+
   test("a message of a conversation that was deleted meanwhile is not sent by another tab", async () => {
     const relays = [getTestRelay("dm-deleted-unsent")];
     const ada = await startReadyDevice(relays);

@@ -1,4 +1,4 @@
-import type { DmMessage } from "../../services/database/records.ts";
+import type { DmMessage, WrappedMessage } from "../../services/database/records.ts";
 import type { Engine } from "./engineState.ts";
 import { getMessagePreview } from "./messageRecords.ts";
 
@@ -7,12 +7,13 @@ export type SavedMessages = ReturnType<typeof createSavedMessages>;
 /** A copy from the relays must take nothing from what is known here: that the sender is proven, how the sending went. */
 function mergeMessage(message: DmMessage, stored: DmMessage | undefined): DmMessage {
   if (!stored) return message;
-  const { verified, sendState, ...merged } = message;
+  const { verified, sendState, wrapped, ...merged } = message;
   const known = stored.verified === false ? verified : stored.verified;
   return {
     ...merged,
     ...(known !== undefined && { verified: known }),
     ...(stored.sendState && { sendState: stored.sendState }),
+    ...(stored.wrapped && { wrapped: stored.wrapped }),
   };
 }
 
@@ -65,9 +66,13 @@ export function createSavedMessages({ database }: Pick<Engine, "database">) {
     persistSendState(id: string, sendState?: DmMessage["sendState"]): Promise<void> {
       return database.changeDmMessages([id], (_, stored) => {
         if (!stored || stored.sendState === sendState) return undefined;
-        const { sendState: _old, ...message } = stored;
-        return { ...message, ...(sendState && { sendState }) };
+        const { sendState: _old, wrapped, ...message } = stored;
+        return { ...message, ...(sendState && { sendState, ...(wrapped && { wrapped }) }) };
       });
+    },
+
+    persistWrapped(id: string, wrapped: WrappedMessage): Promise<void> {
+      return database.changeDmMessages([id], (_, stored) => stored?.sendState && { ...stored, wrapped });
     },
 
     /** Fills in what the message answers, once that is known here. */

@@ -2,8 +2,8 @@ import { bytesToHex } from "@noble/hashes/utils.js";
 import type { NostrEvent } from "nostr-tools/core";
 import type { EventSigner } from "../../services/client/signer.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
-import type { DmMessage } from "../../services/database/records.ts";
-import { getTagValues } from "../../services/events/tags.ts";
+import type { DmMessage, WrappedMessage } from "../../services/database/records.ts";
+import { getFirstTagValue, getTagValues } from "../../services/events/tags.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { hasComeOnlineSince, hasJustComeOnline } from "../../services/util/online.ts";
 import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
@@ -51,7 +51,7 @@ export function createSending(deps: SendingDeps) {
   const { client, database, listeners, encryptionKeys, state, retryAfterMs } = engine;
   const sendingStatuses = new BoundedMap<string, SendingStatus>({ maxSize: 1000 });
   /** The same wraps go out again after a failure, so that no relay has a message twice. */
-  const pendingPublishData = new BoundedMap<string, { wraps: GiftWraps; madeAtMs: number }>({ maxSize: 100 });
+  const pendingPublishData = new BoundedMap<string, WrappedMessage>({ maxSize: 100 });
 
   /** By this page. Another tab can be at a message too. */
   const delivering = new Set<string>();
@@ -140,6 +140,27 @@ export function createSending(deps: SendingDeps) {
     ]);
   }
 
+  /** As it went out before, unless it would not be found or not be read any more. */
+  async function findWrapped({ id, wrapped }: DmMessage, recipient: string) {
+    const known = pendingPublishData.get(id) ?? wrapped;
+    const [first] = known?.recipientGiftWraps ?? [];
+    if (!known || !first || Date.now() - known.madeAtMs >= WRAPS_LAST_MS) return undefined;
+    const recipientKey = await getRecipientEncryptionPubkey(recipient);
+    return !recipientKey || getFirstTagValue(first, "p") === recipientKey ? known : undefined;
+  }
+
+  async function wrap(message: DmMessage, recipient: string, signer: EventSigner | undefined) {
+    const { id } = message;
+    const wraps = await buildPublishData(message, recipient, signer);
+    const wrapped = { ...wraps, madeAtMs: Date.now() };
+    pendingPublishData.set(id, wrapped);
+    // Only the next page would need them.
+    await saved
+      .persistWrapped(id, wrapped)
+      .catch((error: unknown) => console.warn("[DM] a wrapped message could not be stored:", error));
+    return wrapped;
+  }
+
   /** Gives whether the message has gone out. */
   async function tryToDeliver(
     message: DmMessage,
@@ -152,10 +173,7 @@ export function createSending(deps: SendingDeps) {
       const recipient = getRecipient(message);
       // What is written to a relay or a key that the recipient has left never arrives.
       await refresh(recipient, isAgain);
-      const pending = pendingPublishData.get(id);
-      const isFresh = pending && Date.now() - pending.madeAtMs < WRAPS_LAST_MS;
-      const wraps = isFresh ? pending.wraps : await buildPublishData(message, recipient, signer);
-      if (!isFresh) pendingPublishData.set(id, { wraps, madeAtMs: Date.now() });
+      const wraps = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
       await publishToBoth(senderPubkey, recipient, wraps, signer, true);
       pendingPublishData.delete(id);
       await saved.persistSendState(id);
@@ -214,7 +232,7 @@ export function createSending(deps: SendingDeps) {
         await store();
         const stored = await database.getDmMessageById(id);
         // Another tab has sent it, or its conversation was deleted meanwhile.
-        if (!stored?.sendState || (await tryToDeliver(message, signer, isAgain))) return true;
+        if (!stored?.sendState || (await tryToDeliver(stored, signer, isAgain))) return true;
         isWaiting = isForAnotherTry(id, startMs, isAgain);
         if (!isWaiting) await giveUp(id);
         return false;

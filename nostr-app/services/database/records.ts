@@ -20,6 +20,13 @@ export interface EventRecord {
 /** An event without a signature, as it travels inside a sealed message. */
 export type Rumor = UnsignedEvent & { id: string };
 
+/** A private message as it goes to the relays, in all its forms. */
+export interface WrappedMessage {
+  recipientGiftWraps: NostrEvent[];
+  selfGiftWraps: NostrEvent[];
+  madeAtMs: number;
+}
+
 export interface DmMessage {
   id: string;
   /** Both public keys, sorted and joined by ":". */
@@ -33,6 +40,8 @@ export interface DmMessage {
   /** Only false says that the sender is not proven. */
   verified?: boolean;
   sendState?: "sending" | "failed";
+  /** Of one that may not be out yet. Whichever page sends it again sends the same. */
+  wrapped?: WrappedMessage;
   replyTo?: { id: string; content: string; senderPubkey: string; tags: string[][] };
 }
 
