@@ -7,6 +7,7 @@ import { registerRoute } from "workbox-routing";
 import { CacheFirst, NetworkFirst, StaleWhileRevalidate } from "workbox-strategies";
 import { AssetHashPlugin, getBaseName } from "./worker/AssetHashPlugin.ts";
 import { handleNotificationClick, handlePush } from "./worker/notifications.ts";
+import { StalledAssetPlugin } from "./worker/StalledAssetPlugin.ts";
 import { handleMessage, receiveShare } from "./worker/shareTarget.ts";
 
 const worker = self as unknown as ServiceWorkerGlobalScope & { __WB_DISABLE_DEV_LOGS?: boolean };
@@ -37,7 +38,7 @@ registerRoute(
   new StaleWhileRevalidate({
     cacheName: "assets",
     // The client begins with some hundred files: without one of them it doesn't open. Several can have the same name.
-    plugins: [...keep({ maxEntries: 400 }), new AssetHashPlugin({ maxHashes: 6 })],
+    plugins: [...keep({ maxEntries: 400 }), new AssetHashPlugin({ maxHashes: 6 }), new StalledAssetPlugin()],
   }),
 );
 

@@ -1,5 +1,7 @@
-import { expect, test } from "vitest";
-import { openClient } from "../../tools/flow.ts";
+import { request as ask, createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { expect, onTestFinished, test } from "vitest";
+import { getClient, openClient } from "../../tools/flow.ts";
 
 const EARLY = ["/api/v1/timelines/home?limit=20", "/api/v1/preferences", "/api/v2/instance"];
 
@@ -93,6 +95,43 @@ test("whoever loses the connection while buttons and menus are on their way is t
   await retry.click();
   await page.locator("#compose-button").waitFor();
   expect(await retry.count()).toBe(0);
+});
+
+/** Hands on what the client's server says, but the first answer for a file whose address fits stops halfway. */
+async function serveStalling(file: RegExp): Promise<string> {
+  let hasStalled = false;
+  const server = createServer((request, response) => {
+    const { url = "/", headers } = request;
+    ask(new URL(url, getClient().clientUrl), { headers }, (answer) => {
+      response.writeHead(answer.statusCode ?? 500, answer.headers);
+      if (hasStalled || !file.test(url)) return answer.pipe(response);
+      hasStalled = true;
+      return answer.once("data", (bytes: Buffer) => response.write(bytes.subarray(0, 100)));
+    }).end();
+  });
+  await new Promise<void>((resolve) => server.listen(0, "localhost", resolve));
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  return `http://localhost:${(server.address() as AddressInfo).port}`;
+}
+
+test("a page whose code gets stuck on its way says so, and comes when it is asked for again", async () => {
+  const origin = await serveStalling(/\/Login-.*\.js$/);
+  const page = await openClient({ path: "/version.json" });
+  await page.goto(origin);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await page.clock.install();
+  await page.getByRole("link", { name: "Log in" }).first().click();
+  const retry = page.locator(".long-wait").getByRole("button", { name: "Try again" });
+  const waitLonger = async () => {
+    await page.clock.fastForward(15_000);
+    return retry.count();
+  };
+  await expect.poll(waitLonger).toBe(1);
+  await retry.click();
+  await page.locator("#login").waitFor();
 });
 
 test("the worker keeps every file that the client begins with, for a start without a network", async () => {

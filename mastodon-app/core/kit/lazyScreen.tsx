@@ -1,8 +1,8 @@
 import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { reloadForCode } from "../util/missingCode.ts";
+import { CodeLoader } from "./CodeLoader.tsx";
 import { FailedScreen } from "./FailedScreen.tsx";
-import { Loader } from "./Loader.tsx";
 
 /**
  * A component whose module is fetched when it is first shown. When that fails the reader can try again. Some browsers
@@ -10,7 +10,7 @@ import { Loader } from "./Loader.tsx";
  */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-  drawWaiting: () => ComponentChildren = () => <Loader />,
+  drawWaiting: () => ComponentChildren = () => <CodeLoader />,
   drawFailed: (props: Props, onRetry: () => void) => ComponentChildren = (_, onRetry) => (
     <FailedScreen onRetry={onRetry} />
   ),

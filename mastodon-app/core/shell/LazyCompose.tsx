@@ -1,7 +1,7 @@
 import type { ComponentType } from "preact";
 import { useEffect, useErrorBoundary, useState } from "preact/hooks";
 import { t } from "../i18n/t.ts";
-import { Loader } from "../kit/Loader.tsx";
+import { CodeLoader } from "../kit/CodeLoader.tsx";
 import { FailedSheet } from "../kit/sheets/FailedSheet.tsx";
 import { Sheet } from "../kit/sheets/Sheet.tsx";
 import { useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
@@ -56,7 +56,7 @@ function ComingComposer({ onClose }: { onClose: () => void }) {
   return (
     <Sheet onClose={onClose}>
       <p class="state">
-        <Loader abrupt />
+        <CodeLoader abrupt />
       </p>
     </Sheet>
   );

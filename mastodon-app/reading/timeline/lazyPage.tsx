@@ -1,8 +1,8 @@
 import type { ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { type Message, t } from "../../core/i18n/t.ts";
+import { CodeLoader } from "../../core/kit/CodeLoader.tsx";
 import { FailedPage } from "../../core/kit/FailedScreen.tsx";
-import { Loader } from "../../core/kit/Loader.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
 import { focusDeck } from "../../core/kit/sheets/focusDeck.ts";
 import { DeckHead } from "./DeckHead.tsx";
@@ -27,7 +27,7 @@ function ComingPage({ title }: { title: Message }) {
     <div class="deck-container" tabIndex={-1}>
       <div class="timeline-deck deck">
         <DeckHead title={<h1>{t(title)}</h1>} isLoading />
-        <Loader />
+        <CodeLoader />
       </div>
     </div>
   );
