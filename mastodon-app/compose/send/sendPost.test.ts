@@ -518,6 +518,24 @@ test("a picture whose post failed a day ago is uploaded again, since the server 
   expect(server.media.size).toBe(1);
 });
 
+test("a film that takes its server eight minutes is posted, and the server isn't asked to weariness", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date", "performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const endMs = Date.now() + 480_000;
+  const asked = stubServer(({ url }) =>
+    url.pathname.includes("/media")
+      ? { id: "m1", url: Date.now() > endMs ? "/film.mp4" : null }
+      : { id: "p1" },
+  );
+  const form = createForm("Low tide");
+  const film = { uid: "a", fileData: new ArrayBuffer(8), type: "video/mp4", id: null, description: null };
+  form.change({ mediaAttachments: [film] });
+  const sent = send(form);
+  await vi.advanceTimersByTimeAsync(500_000);
+  expect((await sent).id).toBe("p1");
+  expect(asked.length).toBeLessThan(100);
+});
+
 test("nothing is posted once the composer has closed during an upload", async () => {
   const form = createForm("Low tide");
   const file = { uid: "a", fileData: new ArrayBuffer(8), type: "image/png", id: null, description: null };

@@ -3,7 +3,8 @@ import { wait } from "../../core/util/wait.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 
-const CHECK_INTERVAL_MS = 1000;
+const SHORTEST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 10_000;
 /** Long films take a server minutes. */
 const LONGEST_PROCESSING_MS = 600_000;
 /** Servers delete what belongs to no post after about a day. */
@@ -104,7 +105,7 @@ async function waitUntilProcessed(
   { uid, id }: { uid: string; id: string },
   { masto, isWanted }: UploadDeps,
 ): Promise<void> {
-  const end = Date.now() + LONGEST_PROCESSING_MS;
+  const start = performance.now();
   while (isWanted()) {
     const media = await masto.v1.media
       .$select(id)
@@ -120,7 +121,9 @@ async function waitUntilProcessed(
       changeAttachment(form, uid, { isProcessing: false });
       return;
     }
-    if (Date.now() > end) throw new Error("The server takes too long to process it");
-    await wait(CHECK_INTERVAL_MS);
+    const waitedMs = performance.now() - start;
+    if (waitedMs > LONGEST_PROCESSING_MS) throw new Error("The server takes too long to process it");
+    // Many servers take one question a second for a few minutes only, and then answer none.
+    await wait(Math.min(Math.max(waitedMs / 10, SHORTEST_PAUSE_MS), LONGEST_PAUSE_MS));
   }
 }
