@@ -518,6 +518,22 @@ test("a picture whose post failed a day ago is uploaded again, since the server 
   expect(server.media.size).toBe(1);
 });
 
+test("whoever sends a film that is dropped on the way hears that it is larger than the server takes", async () => {
+  const tell = vi.fn();
+  vi.stubGlobal("alert", tell);
+  vi.stubGlobal("confirm", () => true);
+  const configuration = { mediaAttachments: { videoSizeLimit: 4 } };
+  localStorage.setItem("instances", JSON.stringify({ "one.example": { configuration } }));
+  server.onRequest = lose;
+  const form = createForm("Low tide");
+  const film = { uid: "a", fileData: new ArrayBuffer(8), size: 8, type: "video/mp4", id: null };
+  form.change({ mediaAttachments: [{ ...film, description: null }] });
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { writeSoon: async () => {} } as DraftKeeper;
+  await submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
+  expect(tell).toHaveBeenCalledWith(expect.stringContaining("File size too large."));
+});
+
 test("a film that takes its server eight minutes is posted, and the server isn't asked to weariness", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date", "performance"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -9,6 +9,8 @@ import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import { isPollOver } from "../form/fields.ts";
 import { readPost } from "../form/startForm.ts";
+import { getSizeWarning } from "../media/limitWarnings.ts";
+import { getMediaKind, getMediaLimits } from "../media/mediaTypes.ts";
 import { describeFailure } from "./describeFailure.ts";
 import { findArrived } from "./findArrived.ts";
 import { isEditIn } from "./isEditIn.ts";
@@ -100,7 +102,7 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
     form.change({ loadState: "error" });
     if (!deps.isOpen()) return undefined;
     Object.assign(states.composerState, { publishing: false, publishingError: true });
-    tellFailure(error);
+    tellFailure(error, form);
     return undefined;
   }
 }
@@ -142,14 +144,25 @@ async function findEdit(form: ComposeForm, id: string, { masto, instance }: Subm
   return post;
 }
 
-function tellFailure(error: unknown): void {
+/** What stands before a server often drops too large a file without a word that a page may read. */
+function describeUpload(reason: unknown, place: number, { state }: ComposeForm): string {
+  const attachment = state.mediaAttachments[place];
+  const kind = getMediaKind(attachment?.type ?? "", getMediaLimits().supportedMimeTypes);
+  return (
+    getReason(reason) ??
+    (attachment && getSizeWarning(attachment, kind)) ??
+    t("Attachment #{i} failed", { i: place + 1 })
+  );
+}
+
+function tellFailure(error: unknown, form: ComposeForm): void {
   if (error instanceof TimePassedError) {
     alert(t("The time chosen for this post has passed. Choose a later one."));
   } else if (error instanceof NoSchedulingError) {
     alert(t("Your server can't schedule posts."));
   } else if (error instanceof UploadError) {
     for (const [place, reason] of error.failures) {
-      alert(getReason(reason) ?? t("Attachment #{i} failed", { i: place + 1 }));
+      alert(describeUpload(reason, place, form));
     }
   } else alert(describeFailure(error));
 }
