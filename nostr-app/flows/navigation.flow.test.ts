@@ -1,6 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openClient } from "../../tools/flow.ts";
+import { RelayControl } from "../../practice/nostr/control.ts";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+
+const { ordinary = "", second = "" } = getClient<NostrNetwork>().urls.relays;
 
 /** Always the same numbers for the same seed, from 0 to below 1. */
 function createRandom(seed: number): () => number {
@@ -232,4 +236,32 @@ test.each([
   await page.unroute(file);
   await page.getByRole("button", { name: "Reload Page" }).click();
   await page.locator(".layout").waitFor();
+});
+
+test("with a database that never answers the page shows that it is at work, and then what was asked for", async () => {
+  const page = await openClient({ path: "/kit" });
+  await page.addInitScript(() => {
+    Reflect.set(IDBFactory.prototype, "open", () => new EventTarget());
+  });
+  await page.goto("/settings");
+  const readSign = () =>
+    page.evaluate(() => {
+      const root = document.querySelector("#root:empty");
+      return root && getComputedStyle(root, "::after").visibility;
+    });
+  await expect.poll(readSign).toBe("visible");
+  await page.getByRole("button", { name: "General" }).waitFor();
+});
+
+test("a note that no relay answers for isn't called missing", async () => {
+  const relays = [ordinary, second].map((url) => new RelayControl(url.replace("//", "//mute-")));
+  for (const relay of relays) await relay.behave({ isSilent: true });
+  const page = await openClient({ path: "/kit" });
+  await page.evaluate(
+    (urls) => localStorage.setItem("defaultRelayUrls", urls),
+    JSON.stringify(relays.map(({ url }) => url)),
+  );
+  await page.goto(`/notes/${"ab".repeat(32)}`);
+  await page.getByText("Try again later or check your connection").waitFor();
+  expect(await page.getByText("Note not found").count()).toBe(0);
 });

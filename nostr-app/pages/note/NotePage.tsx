@@ -33,8 +33,8 @@ export function NotePage({ ref, id, index }: NotePageProps) {
   useImperativeHandle(ref, () => ({
     scrollToTop: (behavior) => layout.current?.scrollToTop(behavior),
   }));
-  const { event: opened, isFetching } = useFetchEvent(id);
-  const { targetEvent, isResolving } = useRepostTarget(opened);
+  const { event: opened, isFetching, ...lookup } = useFetchEvent(id);
+  const { targetEvent, isResolving, ...targetLookup } = useRepostTarget(opened);
   const isRepost = isRepostEvent(opened);
   const event = isRepost ? targetEvent : opened;
   const isLoading = isFetching || isResolving;
@@ -51,18 +51,18 @@ export function NotePage({ ref, id, index }: NotePageProps) {
       ) : isLoading ? (
         <NoteCardSkeleton />
       ) : (
-        <NotePageNotFound id={id} />
+        <NotePageNotFound id={id} isSilent={lookup.isSilent || targetLookup.isSilent} />
       )}
     </SecondaryPageLayout>
   );
 }
 
-/** Another client may know relays that have it. */
-function NotePageNotFound({ id }: { id: string }) {
+/** Another client may know relays that have it. While all relays are silent nobody knows whether it is there. */
+function NotePageNotFound({ id, isSilent }: { id: string; isSilent: boolean }) {
   const t = useMessages();
   return (
     <div className="note-page-missing">
-      <h2>{t("Note not found")}</h2>
+      {!isSilent && <h2>{t("Note not found")}</h2>}
       <p>{t("Try again later or check your connection")}</p>
       <ClientSelect originalNoteId={id} />
     </div>

@@ -47,6 +47,8 @@ test("a row that is dragged far away stays in its list, and lands at the end of 
     })
     .toBeCloseTo(list?.getBoundingClientRect().bottom ?? 0);
   expect(row?.getBoundingClientRect().x).toBe(list?.getBoundingClientRect().x);
+  // The others make room one drawing later; only then the row has a new place.
+  await expect.poll(() => list?.lastElementChild?.getAttribute("style")).toContain("translate: 0px -");
   point("pointerup", document, 400);
   await expect.poll(readOrder).toBe("bca");
 });

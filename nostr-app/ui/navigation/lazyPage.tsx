@@ -4,15 +4,21 @@ import { fetchCode } from "../../services/util/fetchCode.ts";
 import { listenOnline } from "../../services/util/online.ts";
 import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
 import { untilLoaded } from "../../services/util/untilLoaded.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../controls/Button.tsx";
 import { Skeleton } from "../Skeleton.tsx";
 import "./lazyPage.css";
 
+/** A line can be half dead: then the browser waits for code that never comes, and the reader with it. */
+const CODE_TIME_LIMIT_MS = 30_000;
+
 interface PageCode<Props> {
   /** What was prepared is drawn at once. */
   get: () => ComponentType<Props> | undefined;
-  /** Settles to nothing when the code could not be fetched. */
+  /** Settles to nothing when the code could not be fetched, or not in time. */
   load: () => Promise<ComponentType<Props> | undefined>;
+  /** What is still on its way, however late. */
+  getArrival: () => Promise<unknown> | undefined;
   forget: () => void;
   /** For code that comes before anybody needs it. */
   prepare: () => Promise<void>;
@@ -21,16 +27,26 @@ interface PageCode<Props> {
 function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): PageCode<Props> {
   let code: Promise<ComponentType<Props> | undefined> | undefined;
   let prepared: ComponentType<Props> | undefined;
+  let arrival: Promise<unknown> | undefined;
+
+  function fetchInTime(): Promise<ComponentType<Props>> {
+    const fetching = fetchCode(fetchPage).finally(() => {
+      arrival = undefined;
+    });
+    arrival = fetching;
+    return withTimeLimit(fetching, CODE_TIME_LIMIT_MS);
+  }
   return {
     // A component that has waited for the code must go on asking for it in the same way.
     get: () => (code ? undefined : prepared),
     load() {
-      code ??= fetchCode(fetchPage).catch((error: unknown) => {
+      code ??= fetchInTime().catch((error: unknown) => {
         console.error("Failed to load a page:", error);
         return undefined;
       });
       return code;
     },
+    getArrival: () => arrival,
     forget() {
       code = undefined;
     },
@@ -47,21 +63,35 @@ function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>
 
   /** Whether the code has come. */
   async function retry() {
+    if (code.getArrival()) return false;
     code.forget();
     const isThere = (await code.load()) !== undefined;
     setAttempt(attempt + 1);
     return isThere;
   }
-  return <PageFailure onRetry={retry} />;
+  return <PageFailure onRetry={retry} arrival={code.getArrival()} />;
 }
 
-function PageFailure({ onRetry }: { onRetry: () => Promise<boolean> }) {
+interface PageFailureProps {
+  onRetry: () => Promise<boolean>;
+  /** The code may come after all. */
+  arrival: Promise<unknown> | undefined;
+}
+
+function PageFailure({ onRetry, arrival }: PageFailureProps) {
   const t = useMessages();
   const retry = useEffectEvent(onRetry);
   useEffect(() => listenOnline(() => void retry()), []);
+  useEffect(() => {
+    arrival?.then(
+      () => retry(),
+      () => {},
+    );
+  }, [arrival]);
 
   async function handleRetry() {
-    // Some browsers remember a module that could not be fetched; only a reload brings it then.
+    // Some browsers remember a module that could not be fetched, and go on waiting for one that does not come; only a
+    // reload brings it then.
     if (!(await onRetry()) && navigator.onLine) location.reload();
   }
   return (
