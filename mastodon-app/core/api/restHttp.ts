@@ -14,6 +14,11 @@ import { noteRateLimit } from "./rateLimits.ts";
 const TIMEOUT_MS = 120_000;
 export const UPLOAD_TIMEOUT_MS = 600_000;
 
+/** Thrown when a server shows something only to people who are signed in there, and the page isn't. */
+export class VisitorRefusedError extends MastoHttpError {}
+/** Servers differ in what they answer then. */
+const VISITOR_REFUSALS = [401, 422];
+
 export interface RestAccess {
   /** Gives the token to send with a request, if any; throws when there is no right to speak any more. */
   getToken(): string | undefined;
@@ -94,7 +99,8 @@ export class RestHttp extends BaseHttp {
       const isLost = this.#access.getToken() !== token;
       if (isLost && params.method === "GET") return this.request(params);
     }
-    throw createError(response, text);
+    const isVisitorRefused = !token && params.method === "GET" && VISITOR_REFUSALS.includes(response.status);
+    throw createError(response, text, isVisitorRefused ? VisitorRefusedError : MastoHttpError);
   }
 
   async #send(
@@ -127,12 +133,12 @@ function leaveOutMissing(value: unknown): unknown {
   return Object.fromEntries(present.map(([name, member]) => [name, leaveOutMissing(member)]));
 }
 
-function createError(response: Response, text: string): MastoHttpError {
+function createError(response: Response, text: string, Kind: typeof MastoHttpError): MastoHttpError {
   type Answer = Pick<MastoHttpErrorProps, "details"> & { error?: string; errorDescription?: string };
   const answer = attempt(() => serializer.deserialize<Answer | null>("json", text));
   const { error, errorDescription: description, details, ...additionalProperties } = answer ?? {};
   const message = error || `HTTP ${response.status}`;
-  return new MastoHttpError(
+  return new Kind(
     { statusCode: response.status, message, description, details, additionalProperties },
     { cause: response },
   );

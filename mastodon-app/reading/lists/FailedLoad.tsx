@@ -1,4 +1,9 @@
+import { MastoHttpError } from "masto";
+import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { isMissing } from "../../core/api/isMissing.ts";
+import { isRateLimited } from "../../core/api/rateLimits.ts";
+import { VisitorRefusedError } from "../../core/api/restHttp.ts";
 import { t } from "../../core/i18n/t.ts";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
@@ -10,11 +15,22 @@ export interface FailedLoadProps {
   onRetry: () => void;
 }
 
+/** What keeps another try from helping, as far as the server has said so */
+function describeObstacle({ error, missingText }: FailedLoadProps): string | undefined {
+  if (isMissing(error)) return missingText ?? t("It doesn't exist, or only some people may see it.");
+  if (error instanceof VisitorRefusedError) return t("Login required to see posts from this server.");
+  const isOverrun = error instanceof MastoHttpError && error.statusCode === 429;
+  return isOverrun && isRateLimited(clientApi().instance) ? getReason(error) : undefined;
+}
+
 /** Stands where the one thing that a page is about could not be loaded, or isn't there. */
-export const FailedLoad = ({ text, error, missingText, onRetry }: FailedLoadProps) => (
-  <div class="state" role="alert">
-    <p>{text}</p>
-    {isMissing(error) && <p>{missingText ?? t("It doesn't exist, or only some people may see it.")}</p>}
-    <TryAgain onRetry={onRetry} />
-  </div>
-);
+export const FailedLoad = (props: FailedLoadProps) => {
+  const obstacle = describeObstacle(props);
+  return (
+    <div class="state" role="alert">
+      <p>{props.text}</p>
+      {obstacle && <p>{obstacle}</p>}
+      <TryAgain onRetry={props.onRetry} />
+    </div>
+  );
+};

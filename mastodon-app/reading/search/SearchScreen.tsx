@@ -12,6 +12,7 @@ import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
 import { SearchForm, type SearchFormHandle } from "../../core/shell/search/SearchForm.tsx";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
+import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { useHistoryKey } from "../lists/useHistoryKey.ts";
@@ -22,7 +23,6 @@ import { type SearchState, type SearchType, useSearchRun } from "./useSearchRun.
 import "../places/PlainPage.css";
 import "../timeline/Timeline.css";
 import "./SearchScreen.css";
-import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const FOCUS_DELAY_MS = 150;
 const RESULT_LINKS = ":is(.timeline, .hashtag-list, .collection-list) > li > a";
@@ -158,10 +158,12 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
           <>
             <SearchResultList state={state} instance={instance} type={type} toTyped={toTyped} />
             {state.phase === "error" ? (
-              <div class="state" role="alert">
-                <p>{t("Unable to load posts.")}</p>
-                <TryAgain onRetry={() => void retry()} />
-              </div>
+              <FailedLoad
+                text={t("Unable to load posts.")}
+                error={state.error}
+                missingText={home ? "" : t("Your server can't do this.")}
+                onRetry={() => void retry()}
+              />
             ) : (
               type &&
               (isLoading || state.results[type].length > 0) && (

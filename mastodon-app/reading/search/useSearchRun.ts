@@ -16,6 +16,8 @@ export interface SearchResults {
 
 export interface SearchState {
   phase: "default" | "loading" | "error";
+  /** Why the last search has failed */
+  error?: unknown;
   results: SearchResults;
   relationships: Readonly<Record<string, Relationship>>;
   /** There may be more of the wanted type. */
@@ -117,8 +119,8 @@ export function useSearchRun({ query, type, instance }: Search, kept: SearchStat
       }
       change({ phase: "default" });
       await addRelationships(found.accounts);
-    } catch {
-      change({ phase: "error" });
+    } catch (error) {
+      change({ phase: "error", error });
     }
   }
 

@@ -53,11 +53,26 @@ const show = (props: Partial<TimelineProps>) =>
   );
 
 it.each([
-  ["a page that the server lacks", {}, "Your server can't do this."],
-  ["a list that is gone", { belongsToOne: true }, "It doesn't exist, or only some people may see it."],
-])("says of %s what is the matter", async (_what, props, text) => {
-  stubServer(() => Response.json({ error: "Not Found" }, { status: 404 }));
-  const { list } = clientApi().masto.v1.bookmarks;
+  ["a page that the server lacks", 404, OWN, {}, "Your server can't do this."],
+  [
+    "a list that is gone",
+    404,
+    OWN,
+    { belongsToOne: true },
+    "It doesn't exist, or only some people may see it.",
+  ],
+  [
+    "a server that is asked too much",
+    429,
+    OWN,
+    {},
+    "Your server has had too many requests. Try again in 1 minute.",
+  ],
+  ["a stranger's server", 422, "shut.example", {}, "Login required to see posts from this server."],
+  ["another one", 401, "shut.example", {}, "Login required to see posts from this server."],
+])("says of %s what is the matter", async (_what, status, instance, props, text) => {
+  stubServer(() => Response.json({ error: "No" }, { status }));
+  const { list } = clientApi({ instance }).masto.v1.timelines.public;
   show({ fetchItems: async () => ({ value: await list() }), ...props });
   await expect.poll(() => document.querySelector("[role=alert]")?.textContent).toBe(`Broken${text}Try again`);
 });
