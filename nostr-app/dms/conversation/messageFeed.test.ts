@@ -44,13 +44,17 @@ test("all is found by reading back, in its order and once", async () => {
   expect(feed.get().hasMore).toBe(false);
 });
 
-test("a reaction that may be anybody's doesn't stand there as the friend's", async () => {
+test("a reaction that may be anybody's, or that nobody gets, doesn't show", async () => {
   const reactions = [true, false].map((verified) => ({
     ...createMessage(`by the friend: ${verified}`, { at: 2000, content: "+", reactsTo: "m0" }),
     verified,
   }));
-  const { feed } = createStored([...talk(1), ...reactions]);
+  const unsent = createMessage("unsent", { at: 2001, content: "+", reactsTo: "m0" });
+  const { feed } = createStored([...talk(1), ...reactions, { ...unsent, sendState: "failed" }]);
   await feed.readNewest();
+  expect(feed.get().reactions.get("m0")).toEqual(reactions.slice(0, 1));
+  feed.receiveReaction(unsent);
+  feed.takeBackReaction(unsent);
   expect(feed.get().reactions.get("m0")).toEqual(reactions.slice(0, 1));
 });
 

@@ -81,11 +81,14 @@ export function createMessageFeed(
   let isAway = false;
   let isStale = false;
 
-  /** A reaction has no place for a warning: one that anybody may have sent doesn't show. */
+  /** A reaction has no place for a warning: one that anybody may have sent, or nobody gets, doesn't show. */
   const takeReactions: typeof addReactions = (known, added) =>
     addReactions(
       known,
-      added.filter(({ verified, senderPubkey }) => verified !== false || senderPubkey === accountPubkey),
+      added.filter(
+        ({ verified, senderPubkey, sendState }) =>
+          (verified !== false || senderPubkey === accountPubkey) && sendState !== "failed",
+      ),
     );
 
   const listShown = () => store.get().pages.flatMap(({ messages }) => messages);
@@ -231,6 +234,15 @@ export function createMessageFeed(
 
     receiveReaction(reaction: DmMessage): void {
       store.set({ reactions: takeReactions(store.get().reactions, [reaction]) });
+    },
+
+    takeBackReaction({ id }: DmMessage): void {
+      const { reactions } = store.get();
+      const kept = Array.from(
+        reactions,
+        ([target, all]) => [target, all.filter((reaction) => reaction.id !== id)] as const,
+      );
+      store.set({ reactions: new Map(kept) });
     },
 
     showPending(): void {

@@ -1,5 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useTabVisible } from "../../providers/hooks/useTabVisible.ts";
+import { toast } from "../../providers/toast.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { getParticipantsKey } from "../engine/messageRecords.ts";
 import { dmService } from "../services.ts";
@@ -32,6 +34,11 @@ export function useMessageFeed(accountPubkey: string, peerPubkey: string, onArri
       }),
       dmService.onNewReaction((reaction) => {
         if (reaction.participantsKey === participants) feed.receiveReaction(reaction);
+      }),
+      dmService.onReactionFailed((reaction) => {
+        if (reaction.participantsKey !== participants) return;
+        feed.takeBackReaction(reaction);
+        toast.error(lookupMessage("Failed to send message"));
       }),
     ];
     return () => {

@@ -8,6 +8,8 @@ interface DmNotices {
   /** Written on this device or received live. */
   newMessage: [message: DmMessage];
   newReaction: [reaction: DmMessage];
+  /** One of this account that nobody tries to send any more. */
+  reactionFailed: [reaction: DmMessage];
   /** What is stored has changed: show it anew. */
   dataChanged: [];
   loadingChanged: [isLoading: boolean];
@@ -30,6 +32,7 @@ export function createDmListeners(channel?: DmChannel) {
   const sets: { [Name in NoticeName]: Set<(...notice: DmNotices[Name]) => void> } = {
     newMessage: new Set(),
     newReaction: new Set(),
+    reactionFailed: new Set(),
     dataChanged: new Set(),
     loadingChanged: new Set(),
     sendingStatusChanged: new Set(),
@@ -68,6 +71,7 @@ export function createDmListeners(channel?: DmChannel) {
     registrations: {
       onNewMessage: on("newMessage"),
       onNewReaction: on("newReaction"),
+      onReactionFailed: on("reactionFailed"),
       onDataChanged: on("dataChanged"),
       onLoadingChanged: on("loadingChanged"),
       onSendingStatusChanged: on("sendingStatusChanged"),

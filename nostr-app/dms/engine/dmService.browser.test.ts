@@ -275,6 +275,28 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => bo.readTexts(ada)).toEqual(["nearly there"]);
   });
 
+  test("a reaction that no relay would take goes out later, or is taken back", async () => {
+    const relays = [getTestRelay("dm-reaction")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const { id } = await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "Five o'clock?");
+    await expect.poll(() => ada.readTexts(bo)).toHaveLength(1);
+    const failed = vi.fn();
+    ada.dms.onReactionFailed(failed);
+    const isOnline = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+    await relays[0]?.behave({ refusesEvents: "blocked: not now" });
+    await ada.dms.sendReaction(ada.pubkey, bo.pubkey, id, "👍");
+    await relays[0]?.behave({ refusesEvents: null });
+    isOnline.mockRestore();
+    window.dispatchEvent(new Event("online"));
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["Five o'clock?", "👍"]);
+    expect(failed).not.toHaveBeenCalled();
+
+    ada.person.signer.signEvent.mockRejectedValue(new Error("The user has refused"));
+    await ada.dms.sendReaction(ada.pubkey, bo.pubkey, id, "👎");
+    await expect.poll(() => failed).toHaveBeenCalledOnce();
+  });
+
   test("what came while the network was away is there soon after its return", async () => {
     const relays = [getTestRelay("dm-lift")];
     const ada = await startReadyDevice(relays);

@@ -12,7 +12,7 @@ import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
 import type { AnnouncedKeys } from "./announcedKeys.ts";
 import type { Conversations } from "./conversations.ts";
 import type { Engine } from "./engineState.ts";
-import { buildMillisecondTag, createMessageRecord, REACTION_KIND } from "./messageRecords.ts";
+import { buildMillisecondTag, createMessageRecord, isReaction, REACTION_KIND } from "./messageRecords.ts";
 import type { SavedMessages } from "./messages.ts";
 
 export type SendingStatus = "sending" | "sent" | "failed";
@@ -208,10 +208,11 @@ export function createSending(deps: SendingDeps) {
   }
 
   /** From now on it waits for its writer, who may have found another way meanwhile: no start sends it by itself. */
-  async function giveUp(id: string): Promise<void> {
+  async function giveUp(message: DmMessage): Promise<void> {
     await saved
-      .persistSendState(id, "failed")
+      .persistSendState(message.id, "failed")
       .catch((error: unknown) => console.error("[DM] the failure could not be stored:", error));
+    if (isReaction(message)) listeners.tell("reactionFailed", message);
   }
 
   /** A new message is stored first, within the same turn. */
@@ -234,7 +235,7 @@ export function createSending(deps: SendingDeps) {
         // Another tab has sent it, or its conversation was deleted meanwhile.
         if (!stored?.sendState || (await tryToDeliver(stored, signer, isAgain))) return true;
         isWaiting = isForAnotherTry(id, startMs, isAgain);
-        if (!isWaiting) await giveUp(id);
+        if (!isWaiting) await giveUp(message);
         return false;
       });
       setStatus(id, isSent ? "sent" : "failed");
@@ -280,7 +281,7 @@ export function createSending(deps: SendingDeps) {
         reject(new Error("The message could not be stored")),
       );
     });
-    listeners.tell("newMessage", message);
+    listeners.tell(isReaction(message) ? "newReaction" : "newMessage", message);
     listeners.tell("dataChanged");
     return message;
   }
@@ -326,7 +327,7 @@ export function createSending(deps: SendingDeps) {
       return sendRumor(sender, recipient, url, tags, AdditionalKind.RUMOR_FILE);
     },
 
-    /** Fails when nothing could be stored; who takes the reaction on the way doesn't matter. */
+    /** Fails before anything shows when it can't be written at all. */
     async sendReaction(
       sender: string,
       recipient: string,
@@ -334,32 +335,12 @@ export function createSending(deps: SendingDeps) {
       content: string,
       emojiTag?: string[],
     ): Promise<DmMessage> {
-      const { createdAt, millisecond } = allocateRumorTimestamp();
-      const keypair = getKeypair(sender);
-      const signer = assertSigner(client.signer);
-      const recipientKey = await getRecipientKey(recipient);
+      getKeypair(sender);
+      assertSigner(client.signer);
+      await getRecipientKey(recipient);
       const [relayHint = ""] = await client.fetchDmRelays(recipient);
-      const tags = [
-        ["e", messageId, relayHint],
-        ...(emojiTag ? [emojiTag] : []),
-        buildMillisecondTag(millisecond),
-      ];
-      const { rumor, ...wraps } = await giftWrapService.createDualGiftWraps(
-        content,
-        sender,
-        signer,
-        keypair.privkey,
-        recipient,
-        recipientKey,
-        createdAt,
-        tags,
-        REACTION_KIND,
-      );
-      const reaction = createMessageRecord(rumor, sender, recipient, wraps.selfGiftWraps[0]);
-      await saved.saveMessage(reaction);
-      listeners.tell("newReaction", reaction);
-      await publishToBoth(sender, recipient, wraps, signer, false);
-      return reaction;
+      const tags = [["e", messageId, relayHint], ...(emojiTag ? [emojiTag] : [])];
+      return sendRumor(sender, recipient, content, tags, REACTION_KIND);
     },
 
     /** Finds out about messages that an earlier page has left unsent, or that another tab is sending. */

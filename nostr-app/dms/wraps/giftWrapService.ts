@@ -117,23 +117,6 @@ export const giftWrapService = {
   createLegacySeal,
   createGiftWrap,
   wrapRumor,
-
-  async createDualGiftWraps(
-    content: string,
-    senderPubkey: string,
-    signer: EventSigner,
-    senderPrivkey: Uint8Array,
-    recipientPubkey: string,
-    recipientEncryptionPubkey: string,
-    createdAt: number,
-    tags?: string[][],
-    kind?: number,
-  ): Promise<GiftWraps & { rumor: Rumor }> {
-    const rumor = buildRumor(content, senderPubkey, recipientPubkey, createdAt, tags, kind);
-    const wraps = await wrapRumor(rumor, signer, senderPrivkey, recipientPubkey, recipientEncryptionPubkey);
-    return { rumor, ...wraps };
-  },
-
   unwrapGiftWrap,
   unwrapGiftWrapWithKeys,
   getRecipientPubkeyFromGiftWrap,
