@@ -10,8 +10,8 @@ export interface ImportCandidate {
 /** "1@a.example": ids repeat between servers. */
 export const getCandidateKey = ({ info, instanceURL }: AccountRecord): string => `${info.id}@${instanceURL}`;
 
-/** A record without the right to speak for its account. */
-function withoutToken({ accessToken: _, ...record }: AccountRecord): AccountRecord {
+/** A record without the right to speak for its account, and without the client's own secret on that server. */
+function withoutSecrets({ accessToken: _, application: __, ...record }: AccountRecord): AccountRecord {
   return record;
 }
 
@@ -19,7 +19,7 @@ export function writeAccountsFile(accounts: readonly AccountRecord[], now: Date)
   const pad = (value: number) => String(value).padStart(2, "0");
   const date = [now.getFullYear(), pad(now.getMonth() + 1), pad(now.getDate())].join("-");
   const time = [pad(now.getHours()), pad(now.getMinutes())].join("-");
-  const content = JSON.stringify({ accounts: accounts.map(withoutToken), createdAt: now.getTime() });
+  const content = JSON.stringify({ accounts: accounts.map(withoutSecrets), createdAt: now.getTime() });
   return new File([content], `accounts-${date}_${time}.mirelo.json`, { type: "application/json" });
 }
 
@@ -50,7 +50,7 @@ export function readAccountsFile(text: string): AccountRecord[] {
   const usable = content.accounts.filter(isUsable);
   // A list without anybody to choose would look like a file that holds nobody.
   if (usable.length === 0 && content.accounts.length > 0) throw new TypeError("Accounts of another kind");
-  return usable.map(withoutToken);
+  return usable.map(withoutSecrets);
 }
 
 /** Those that are here already first, each group in the file's order. */
