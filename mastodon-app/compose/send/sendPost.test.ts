@@ -518,6 +518,16 @@ test("a picture whose post failed a day ago is uploaded again, since the server 
   expect(server.media.size).toBe(1);
 });
 
+test("once a reply is out, no thread is shown as it was kept before", async () => {
+  const kept = new Set(["api", "assets"]);
+  vi.stubGlobal("caches", { delete: async (name: string) => kept.delete(name) });
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { writeSoon: async () => {}, remove: async () => {} } as DraftKeeper;
+  const deps = { masto, instance: "one.example", keeper, isOpen: () => true };
+  expect((await submitForm(createForm("Low tide"), deps))?.newStatus?.id).toBe(server.posts[0]?.id);
+  expect([...kept]).toEqual(["assets"]);
+});
+
 test("whoever sends a film that is dropped on the way hears that it is larger than the server takes", async () => {
   const tell = vi.fn();
   vi.stubGlobal("alert", tell);

@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import { takesMediaWithPolls } from "../../core/api/features.ts";
+import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
 import { getReason } from "../../core/api/getReason.ts";
 import { t } from "../../core/i18n/t.ts";
 import type { ComposeResult } from "../../core/start/sheets.ts";
@@ -63,7 +64,8 @@ async function finish(
   { keeper, instance }: SubmitDeps,
 ): Promise<ComposeResult> {
   if (!request.editStatus) noteSent(newStatus);
-  await keeper.remove();
+  // A slow server's thread would be shown as it was kept, without this post.
+  await Promise.all([keeper.remove(), forgetAnswers()]);
   return {
     type: request.editStatus ? "edit" : request.replyToStatus ? "reply" : "post",
     newStatus,
