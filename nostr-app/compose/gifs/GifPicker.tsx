@@ -69,9 +69,9 @@ function EnabledGifPicker({ onGifClick }: GifPickerProps) {
   const local = view === "favorites" ? favorites : recents;
 
   function getEmptyMessage(): string {
+    if (remote.hasFailed) return t("Failed to load GIFs");
     if (query === undefined) return t(EMPTY_MESSAGES[view]);
-    if (!query.trim()) return t("Type to search GIFs");
-    return t(remote.hasFailed ? "Failed to load GIFs" : "No GIFs found");
+    return t(query.trim() ? "No GIFs found" : "Type to search GIFs");
   }
   function handlePick(gif: GifItem) {
     gifCollectionService.addRecent(gif);

@@ -13,7 +13,9 @@ export function readNoteQuery(parameters: URLSearchParams): NoteQuery | undefine
 
   const hashtag = parameters.get("t");
   if (hashtag) {
-    const subRequests = [{ urls: getDefaultRelayUrls(), filter: { "#t": [hashtag], ...kinds } }];
+    // Notes have their hashtags in small letters; who writes an address by hand may not.
+    const spellings = [...new Set([hashtag, hashtag.toLowerCase()])];
+    const subRequests = [{ urls: getDefaultRelayUrls(), filter: { "#t": spellings, ...kinds } }];
     return { type: "hashtag", value: hashtag, subRequests };
   }
   const search = parameters.get("s");

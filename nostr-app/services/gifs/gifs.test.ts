@@ -42,14 +42,18 @@ test("GIFs are read with the smallest rendition there is, and what isn't one is 
   expect(nextPage).toBe(3);
 });
 
-test.each([
-  createAnswer("<html>"),
-  createAnswer("", true),
-  createAnswer({ result: true }),
-  createAnswer({}, false),
-])("an answer that can't be read finds nothing", async (answer) => {
-  const service = createKlipyService({ url: "https://g.example", key: "k" }, async () => answer);
-  expect(await service.trending()).toEqual({ items: [] });
+test.each([createAnswer("<html>"), createAnswer("", true), createAnswer({ result: true })])(
+  "an answer that can't be read finds nothing",
+  async (answer) => {
+    const service = createKlipyService({ url: "https://g.example", key: "k" }, async () => answer);
+    expect(await service.trending()).toEqual({ items: [] });
+  },
+);
+
+test("a search that is refused has not found nothing", async () => {
+  const refuse = async () => createAnswer({}, false);
+  const service = createKlipyService({ url: "https://g.example", key: "k" }, refuse);
+  await expect(service.search("goat")).rejects.toThrow();
 });
 
 test("a GIF used again comes first, and favourites hold although they can't be stored", async () => {

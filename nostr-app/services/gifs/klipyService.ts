@@ -59,7 +59,7 @@ function readItem(value: unknown): GifItem | undefined {
   };
 }
 
-/** Finds moving pictures. What can't be read counts as nothing found; without an answer the search fails. */
+/** Finds moving pictures. What can't be read counts as nothing found; without an answer, or refused, the search fails. */
 export function createKlipyService({ url, key }: { url: string; key: string }, fetchPage = proxiedFetch) {
   async function request(
     operation: "trending" | "search",
@@ -76,7 +76,9 @@ export function createKlipyService({ url, key }: { url: string; key: string }, f
     });
     const address = `${url}/${encodeURIComponent(key)}/gifs/${operation}?${parameters}`;
     const { ok, body } = await fetchPage(address, { headers: { accept: "application/json" } });
-    const answer = ok ? parseJson(body) : undefined;
+    // Busy services refuse: that says nothing about what they have.
+    if (!ok) throw new Error("The GIF service refused the search");
+    const answer = parseJson(body);
     const data = readMember(answer, "result") ? readMember(answer, "data") : undefined;
     if (!isObject(data)) return { items: [] };
     const currentPage = typeof data.current_page === "number" ? data.current_page : page;

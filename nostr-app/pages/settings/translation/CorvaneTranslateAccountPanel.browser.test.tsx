@@ -65,6 +65,7 @@ test("a balance that could not be asked for comes once the network is back", asy
   const logIn = await draw();
   logIn(ada);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  await expect.element(page.getByText("… characters")).toBeVisible();
   ask.mockResolvedValue(createAccount(ada, 333));
   window.dispatchEvent(new Event("online"));
   await expect.element(page.getByText("333")).toBeVisible();

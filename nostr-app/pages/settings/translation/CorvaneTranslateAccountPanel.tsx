@@ -33,7 +33,8 @@ export function CorvaneTranslateAccountPanel() {
         <div className="translation-fields">
           <p className="translation-balance">
             <span>{t("Balance")}</span>
-            <b>{(account?.balance ?? 0).toLocaleString()}</b> {t("characters")}
+            {/* Whoever has paid must not read that nothing is left while nobody knows. */}
+            <b>{account?.balance.toLocaleString() ?? "…"}</b> {t("characters")}
           </p>
           <ApiKeyField key={pubkey} apiKey={account?.api_key ?? ""} />
           <p className="translation-note">
