@@ -9,9 +9,11 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { EventErrorBoundary } from "../../notes/contentPreview/EventErrorBoundary.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { listenMinutes } from "../../services/util/minutes.ts";
@@ -115,6 +117,7 @@ function AccountMessageList(props: DmMessageListProps & { accountPubkey: string 
         await dmService.sendReaction(accountPubkey, otherPubkey, messageId, content, tag);
       } catch (error) {
         console.error("Failed to send reaction:", error);
+        toast.error(lookupMessage("Failed to send message"));
       }
     },
     [accountPubkey, otherPubkey],
