@@ -46,6 +46,8 @@ export function PollCreateForm({ pollCreateData: poll, setPollCreateData, setIsP
   const [endText, setEndText] = useState(() => formatEnd(poll.endsAt));
   const [relaysText, setRelaysText] = useState(() => poll.relays.join(", "));
   const [isAdvanced, setIsAdvanced] = useState(poll.relays.length > 0);
+  // Nobody could vote, and what is published can't be changed.
+  const hasEnded = poll.endsAt !== undefined && poll.endsAt * 1000 <= Date.now();
   const change = (changes: Partial<PollCreateData>) => setPollCreateData({ ...poll, ...changes });
 
   function changeEnd(text: string) {
@@ -115,6 +117,12 @@ export function PollCreateForm({ pollCreateData: poll, setPollCreateData, setIsP
           )}
         </div>
       </div>
+      {hasEnded && (
+        <p className="poll-form-notice" role="status">
+          <TriangleAlert aria-hidden />
+          {t("Poll has ended")}
+        </p>
+      )}
       <button
         type="button"
         className="poll-form-more"
