@@ -45,7 +45,8 @@ registerRoute(
 registerRoute(
   ({ sameOrigin, request, url }) =>
     !sameOrigin && request.destination === "image" && /\/(avatars|custom\/_emojis|emoji)\//.test(url.href),
-  new CacheFirst({ cacheName: "remote-images", plugins: keep({ maxEntries: 30 }) }),
+  // Nobody can tell another server's failure from its picture: what is kept must heal by itself.
+  new StaleWhileRevalidate({ cacheName: "remote-images", plugins: keep({ maxEntries: 30 }) }),
 );
 
 registerRoute(

@@ -150,3 +150,28 @@ test("the worker keeps every file that the client begins with, for a start witho
     });
   await expect.poll(listMissing).toEqual([]);
 });
+
+test("a picture that its server could not give once is there the next times", async () => {
+  const page = await openClient({ account: "oda" });
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const body = Buffer.from("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64");
+  let isBroken = true;
+  await page
+    .context()
+    .route("**/avatars/sea.gif", (route) =>
+      route.fulfill(isBroken ? { status: 503 } : { body, contentType: "image/gif" }),
+    );
+  const isShown = async () => {
+    await page.reload();
+    return page.evaluate(async () => {
+      const image = Object.assign(new Image(), { src: "http://pictures.localhost/avatars/sea.gif" });
+      return image.decode().then(
+        () => true,
+        () => false,
+      );
+    });
+  };
+  expect(await isShown()).toBe(false);
+  isBroken = false;
+  await expect.poll(isShown).toBe(true);
+});
