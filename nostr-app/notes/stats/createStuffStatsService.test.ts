@@ -109,9 +109,11 @@ test("silent relays leave nothing behind; later only news is asked for, by dates
   const ahead = react([["e", note.id]], { created_at: nowSeconds() + 90_000 });
   const { relay, service } = startStats([react([["e", note.id]]), ahead]);
   relay.isSilent = () => true;
-  expect((await service.fetchStuffStats(note)).updatedAt).toBeUndefined();
+  const silent = await service.fetchStuffStats(note);
+  expect([silent.updatedAt, silent.isSilent]).toEqual([undefined, true]);
   relay.isSilent = () => false;
-  expect((await service.fetchStuffStats(note)).likes).toHaveLength(2);
+  const answered = await service.fetchStuffStats(note);
+  expect([answered.likes?.length, answered.isSilent]).toEqual([2, false]);
   relay.events.push(react([["e", note.id]], { created_at: 11 }));
   expect((await service.fetchStuffStats(note)).likes).toHaveLength(3);
   expect(relay.questions.map(([filter]) => filter?.since)).toEqual([undefined, undefined, 10]);

@@ -162,9 +162,10 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
         if (answered.size === 0) return undefined;
         return { events, isWhole: urls.every((url) => answered.has(url)) };
       };
-      await refresh(stuffKey, `all ${pubkey} ${takesZaps}`, filters, (newFilters) =>
+      const isAnswered = await refresh(stuffKey, `all ${pubkey} ${takesZaps}`, filters, (newFilters) =>
         askApart(chooseRelays(event, read), newFilters, ask),
       );
+      records.set(stuffKey, { ...records.get(stuffKey), isSilent: !isAnswered });
       // Also when it has brought nothing: now that is known.
       notify(stuffKey);
       return records.get(stuffKey) ?? {};

@@ -45,6 +45,8 @@ export interface StuffStats {
   zaps?: StuffZap[];
   /** Seconds. Without it no relay has been asked yet. */
   updatedAt?: number;
+  /** All relays were silent when they were asked last. */
+  isSilent?: boolean;
   /** The date of the newest event that each question to relays has brought. */
   newestDates?: ReadonlyMap<string, number>;
 }

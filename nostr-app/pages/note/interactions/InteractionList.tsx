@@ -7,6 +7,7 @@ import { Timestamp } from "../../../notes/inline/Timestamp.tsx";
 import { Nip05 } from "../../../notes/people/Nip05.tsx";
 import type { StuffStats } from "../../../notes/stats/stuffStats.ts";
 import { useScreenSize } from "../../../providers/contexts/ScreenSizeContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { StepwiseList } from "../../../ui/lists/StepwiseList.tsx";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
 import "./InteractionList.css";
@@ -28,6 +29,7 @@ interface InteractionListProps<T> {
 
 /** What people have done with something, one kind of it. */
 export function InteractionList<T>({ stats, items, endText, emptyText, ...props }: InteractionListProps<T>) {
+  const t = useMessages();
   // Before a relay has answered nobody knows that there are none.
   const isKnown = stats?.updatedAt !== undefined || items?.length;
   return (
@@ -39,6 +41,8 @@ export function InteractionList<T>({ stats, items, endText, emptyText, ...props 
           end={<p className="list-end">{items.length > 0 ? endText : emptyText}</p>}
           {...props}
         />
+      ) : stats?.isSilent && !isKnown ? (
+        <p className="list-end">{t("Try again later or check your connection")}</p>
       ) : (
         <div className="interaction-row">
           <UserItemSkeleton hideFollowButton />
