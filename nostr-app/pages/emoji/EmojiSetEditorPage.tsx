@@ -52,11 +52,11 @@ export function EmojiSetEditorPage({ id, ...props }: EmojiSetEditorPageProps) {
 function OwnSet({ found, ...props }: EmojiPageProps & { found: NostrEvent }) {
   const t = useMessages();
   const { pubkey, kind } = found;
-  const newest = useNewestOwnEvent({ pubkey, kind, d: getDTagValue(found) });
+  const { newest, isLate } = useNewestOwnEvent({ pubkey, kind, d: getDTagValue(found) });
   if (newest !== undefined) return <SetForm set={newest ?? found} {...props} />;
   return (
     <EmojiPageMessage {...props} title={t("Edit emoji set")}>
-      <Spinner />
+      {isLate ? t("Try again later or check your connection") : <Spinner />}
     </EmojiPageMessage>
   );
 }

@@ -25,12 +25,12 @@ export function StandaloneEmojiEditorPage(props: EmojiPageProps) {
 function OwnEmojiEditor({ owner, ...props }: EmojiPageProps & { owner: string }) {
   const t = useMessages();
   const { setStandaloneEmojis } = useEmojiPack();
-  const list = useNewestOwnEvent({ pubkey: owner, kind: UserEmojiList });
+  const { newest: list, isLate } = useNewestOwnEvent({ pubkey: owner, kind: UserEmojiList });
   const title = t("My emojis");
   if (list === undefined) {
     return (
       <EmojiPageMessage {...props} title={title}>
-        <Spinner />
+        {isLate ? t("Try again later or check your connection") : <Spinner />}
       </EmojiPageMessage>
     );
   }

@@ -14,6 +14,7 @@ import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.t
 import { EmojiPackList } from "./EmojiPackList.tsx";
 import { NewEmojiSetPage } from "./EmojiSetEditorPage.tsx";
 import { MyEmojisSection } from "./MyEmojisSection.tsx";
+import { StandaloneEmojiEditorPage } from "./StandaloneEmojiEditorPage.tsx";
 
 test("nobody is told that there are no emoji before that is known", async () => {
   const { wrapper, page: account } = createTestProviders();
@@ -70,7 +71,7 @@ test("a set that was edited shows so at once, wherever it stands", async () => {
   await expect.element(page.getByText("Storms")).toBeVisible();
 });
 
-function createEditor() {
+function createEditor(EditorPage = NewEmojiSetPage) {
   const { wrapper: Providers, page: account } = createTestProviders();
   const pop = vi.fn();
   const draw = () =>
@@ -80,7 +81,7 @@ function createEditor() {
           <Providers>
             <EmojiPackProvider>
               <SecondaryPageContext value={{ push: () => {}, pop }}>
-                <NewEmojiSetPage ref={null} index={0} />
+                <EditorPage ref={null} index={0} />
               </SecondaryPageContext>
             </EmojiPackProvider>
           </Providers>
@@ -129,4 +130,13 @@ test("a set that is being made outlives its page, and can be begun anew", async 
   await page.getByRole("button", { name: "Discard" }).click();
   await expect.element(title).toHaveValue("");
   await expect.element(names).toHaveValue("");
+});
+
+test("who wants to change the own emoji while relays are silent hears of it", async () => {
+  vi.spyOn(clientService, "changeOwnEvent").mockRejectedValue(new Error("Silence"));
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { draw, account } = createEditor(StandaloneEmojiEditorPage);
+  await draw();
+  account.logIn({ pubkey: "a".repeat(64) });
+  await expect.element(page.getByText("Try again later or check your connection")).toBeVisible();
 });

@@ -8,10 +8,11 @@ const RETRY_DELAY_MS = 30_000;
 
 /**
  * The version from which somebody can begin to edit, null where there is none. Nothing until the relays have said so:
- * saving an older version would undo what another device has done.
+ * saving an older version would undo what another device has done. `isLate` says that they were asked in vain so far.
  */
-export function useNewestOwnEvent({ pubkey, kind, d }: ReplaceableKey): NostrEvent | null | undefined {
+export function useNewestOwnEvent({ pubkey, kind, d }: ReplaceableKey) {
   const [newest, setNewest] = useState<NostrEvent | null>();
+  const [isLate, setIsLate] = useState(false);
   useEffect(() => {
     const ended = new AbortController();
     const { signal } = ended;
@@ -23,6 +24,7 @@ export function useNewestOwnEvent({ pubkey, kind, d }: ReplaceableKey): NostrEve
           return;
         } catch (error) {
           console.warn("[emoji] the newest version could not be asked for:", error);
+          if (!signal.aborted) setIsLate(true);
           await untilOnline(RETRY_DELAY_MS, signal);
         }
       }
@@ -30,5 +32,5 @@ export function useNewestOwnEvent({ pubkey, kind, d }: ReplaceableKey): NostrEve
     load();
     return () => ended.abort();
   }, [pubkey, kind, d]);
-  return newest;
+  return { newest, isLate };
 }
