@@ -29,6 +29,9 @@ export function RelayCollections() {
       </div>
     );
   }
+  if (collections?.length === 0 && recommended.length === 0) {
+    return <p className="list-end">{t("Try again later or check your connection")}</p>;
+  }
   return (
     <>
       {recommended.length > 0 && (
