@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { Paginator } from "./paginator.ts";
+import { Paginator, PostPaginator } from "./paginator.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
 
@@ -48,4 +48,17 @@ it("can go forward in time", async () => {
     "GET a.example/api/v1/timelines/home?min_id=1",
     "GET a.example/api/v1/timelines/home?min_id=2",
   ]);
+});
+
+it("goes on behind the last post where the server names no next page, and ends with an empty or a repeated one", async () => {
+  for (const last of [[], [{ id: "6" }]]) {
+    const answers: object[] = [[{ id: "8" }, { id: "7" }], [{ id: "6" }], last];
+    const requests = stubServer(() => answers.shift());
+    const read = new PostPaginator((params) => timelines.home.list.$raw(params), { limit: 2 });
+    let count = 0;
+    for await (const page of read) count += page.length;
+    expect(count).toBe(3 + last.length);
+    const home = "GET a.example/api/v1/timelines/home?limit=2";
+    expect(describeRequests(requests)).toEqual([home, `${home}&max_id=7`, `${home}&max_id=6`]);
+  }
 });

@@ -1,3 +1,5 @@
+import { isRecord } from "../util/isRecord.ts";
+
 type Direction = "next" | "prev";
 
 /**
@@ -37,12 +39,31 @@ export class Paginator<Page, Params extends object> implements AsyncIterableIter
   async #load(): Promise<IteratorResult<Page, undefined>> {
     if (!this.#params) return { done: true, value: undefined };
     const { headers, data } = await this.#list(this.#params);
-    this.#params = readLink<Params>(headers.get("Link") ?? "", this.#direction);
+    this.#params = headers.has("Link")
+      ? readLink<Params>(headers.get("Link") ?? "", this.#direction)
+      : this.guessNext(data, this.#params);
     return { done: false, value: data };
+  }
+
+  /** Where the next page begins, when the server doesn't say */
+  protected guessNext(_page: Page, _params: Params): Params | undefined {
+    return undefined;
   }
 
   [Symbol.asyncIterator](): this {
     return this;
+  }
+}
+
+/**
+ * For posts and notifications, whose next page begins behind the last one's id: some servers don't name it, or keep the
+ * header that does from other sites.
+ */
+export class PostPaginator<Page, Params extends object> extends Paginator<Page, Params> {
+  protected override guessNext(page: Page, params: Params): Params | undefined {
+    const last: unknown = Array.isArray(page) ? page.at(-1) : undefined;
+    const maxId = isRecord(last) && typeof last.id === "string" ? last.id : undefined;
+    return maxId && !("maxId" in params && params.maxId === maxId) ? { ...params, maxId } : undefined;
   }
 }
 

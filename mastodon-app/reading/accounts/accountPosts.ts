@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PostPaginator } from "../../core/api/paginator.ts";
 import { accountKey } from "../../core/state/accountKey.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
@@ -53,7 +53,7 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
     onlyMedia: media ? true : undefined,
     tagged: tagged || undefined,
   };
-  const pages = new Restartable(() => new Paginator(list.$raw, { limit: PAGE_SIZE, ...wanted }));
+  const pages = new Restartable(() => new PostPaginator(list.$raw, { limit: PAGE_SIZE, ...wanted }));
   let newestID: string | undefined;
   const places = new Restartable((): MonthPlace => ({ offset: 0 }));
 

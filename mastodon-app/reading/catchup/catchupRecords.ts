@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PostPaginator } from "../../core/api/paginator.ts";
 import { isFiltered } from "../../core/content/filters.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
@@ -59,7 +59,7 @@ export async function fetchCatchupPosts(
 ): Promise<{ posts: readonly CatchupPost[]; error?: unknown }> {
   const { masto, instance } = clientApi();
   const withBoosts = supportsFeature("@pixelfed/home-include-reblogs") && { includeReblogs: true };
-  const pages = new Paginator<mastodon.v1.Status[], object>(masto.v1.timelines.home.list.$raw, {
+  const pages = new PostPaginator<mastodon.v1.Status[], object>(masto.v1.timelines.home.list.$raw, {
     limit: 40,
     ...withBoosts,
   });

@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { getAPIVersions } from "../../core/api/instance.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { type Paginator, PostPaginator } from "../../core/api/paginator.ts";
 import {
   type NotificationGroup,
   type ServerNotification,
@@ -52,7 +52,7 @@ export function fetchNotifications(params: NotificationParams = {}): Notificatio
   const { masto } = clientApi();
   const list = (wanted: ListParams) =>
     (masto[isGrouped ? "v2" : "v1"].notifications.list as unknown as ListMethod).$raw(wanted);
-  return new Paginator<NotificationPage, ListParams>(list, {
+  return new PostPaginator<NotificationPage, ListParams>(list, {
     limit: isGrouped ? GROUPED_PAGE_SIZE : PLAIN_PAGE_SIZE,
     ...(supportsNotificationTypes() && { supportedTypes: SUPPORTED_NOTIFICATION_TYPES }),
     ...params,

@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { Paginator, PostPaginator } from "../../core/api/paginator.ts";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
@@ -35,7 +35,7 @@ function listMentions(): MentionList {
   const { list } = clientApi().masto.v1.notifications;
   return {
     open() {
-      const pages = new Paginator(list.$raw, { ...TALK, limit: PAGE_SIZE });
+      const pages = new PostPaginator(list.$raw, { ...TALK, limit: PAGE_SIZE });
       return {
         async next() {
           const { done, value = [] } = await pages.next();

@@ -3,7 +3,7 @@ import type { mastodon } from "masto";
 import { useEffect, useMemo, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PostPaginator } from "../../core/api/paginator.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -30,7 +30,7 @@ type List = mastodon.v1.List;
 function createListSource(id: string, onList: (list: List) => void) {
   const { masto, instance } = clientApi();
   const { list } = masto.v1.timelines.list.$select(id);
-  const pages = new Restartable(() => new Paginator(list.$raw, { limit: 20 }));
+  const pages = new Restartable(() => new PostPaginator(list.$raw, { limit: 20 }));
   let newestID: string | undefined;
   return {
     async fetchItems(isFirst: boolean) {

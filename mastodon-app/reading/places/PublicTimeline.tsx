@@ -3,7 +3,7 @@ import { useMemo, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PostPaginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { useParams } from "../../core/kit/links/router.tsx";
@@ -31,7 +31,7 @@ function createPublicSource(instance: string, isLocal: boolean, onAccess: (acces
   // Without it this software shows only what was written there.
   const remote = (!isLocal && isOwn && supportsFeature("@pixelfed/global-feed")) || undefined;
   const pages = new Restartable(
-    () => new Paginator(list.$raw, { limit: 20, local: isLocal || undefined, remote }),
+    () => new PostPaginator(list.$raw, { limit: 20, local: isLocal || undefined, remote }),
   );
   let access: TimelineAccess = "public";
   let newestID: string | undefined;

@@ -1,7 +1,7 @@
 import { useMemo } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PostPaginator } from "../../core/api/paginator.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
@@ -28,7 +28,7 @@ function createHomeSource() {
     early = undefined;
     return page ? page.catch(askAgain(() => list.$raw(params))) : list.$raw(params);
   };
-  const pages = new Restartable(() => new Paginator(fetchPage, { limit: HOME_PAGE_SIZE, ...more }));
+  const pages = new Restartable(() => new PostPaginator(fetchPage, { limit: HOME_PAGE_SIZE, ...more }));
   let newestID: string | undefined;
 
   return {

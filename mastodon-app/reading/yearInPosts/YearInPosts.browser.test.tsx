@@ -42,6 +42,8 @@ it("whoever comes back while a year is on its way sees so, and then the year", a
   const releases: ((posts: object[]) => void)[] = [];
   stubServer(({ url }) => {
     if (url.pathname.endsWith("/search")) return { accounts: [], hashtags: [], statuses: [] };
+    // Behind the only post there is none.
+    if (url.searchParams.has("max_id")) return [];
     return new Promise<object[]>((resolve) => releases.push(resolve));
   });
   await open("/yip");

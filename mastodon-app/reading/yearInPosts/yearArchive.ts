@@ -1,6 +1,6 @@
 import { MastoHttpError, type mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PostPaginator } from "../../core/api/paginator.ts";
 import { waitForRateLimit } from "../../core/api/rateLimits.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -92,7 +92,7 @@ const getStatuses = ({ instance, accountID }: Walk) =>
 /** From the newest post, or from the given one, back to the first of the year */
 async function walkBack(walk: Walk, maxId?: string): Promise<void> {
   const { list } = getStatuses(walk);
-  const pages = new Paginator(list.$raw, {
+  const pages = new PostPaginator(list.$raw, {
     limit: PAGE_SIZE,
     excludeReplies: false,
     excludeReblogs: false,
