@@ -349,6 +349,7 @@ describe("sending", () => {
     [createRefusal(400, {}), /^Failed to send/],
     [createRefusal(400, { message: "Invalid app.bsky.feed.post record: Invalid uri" }), /^Failed to send/],
     [createRefusal(413, { message: "request entity too large" }), /doesn't take pictures/],
+    [createRefusal(429, { message: "Rate Limit Exceeded" }), /Try again in a few minutes/],
     [new TypeError("Load failed"), /internet connection/],
     [new Error("?"), /^Failed to send/],
   ])("%s is told in words", (error, text) => {

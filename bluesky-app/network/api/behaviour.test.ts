@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { settle } from "../auth/testKit.ts";
+import { ApiError, getServerMessage } from "./failures.ts";
 import { ANA, connect, faultOf, type SentCall } from "./testKit.ts";
 
 const BEN = "did:plc:ben2222222222222222222222";
@@ -157,4 +158,14 @@ test("a report without words, a message without extras and feedback without a re
     { reasonType: "spam", subject },
     { convoId: "3kconvo", message: { text: "Hi" } },
   ]);
+});
+
+test.each([
+  [{ "Retry-After": "40" }, "a minute"],
+  [{ "RateLimit-Reset": String(Math.floor(Date.now() / 1000) + 1190) }, "20 minutes"],
+  [{}, "a few minutes"],
+])("a server's limit is told with the time that it asks for: %j", (headers, time) => {
+  const refusal = { status: 429, statusText: "", data: { message: "Rate Limit Exceeded" }, url: "" };
+  const error = new ApiError({ ...refusal, headers: new Headers(headers) } as never);
+  expect(getServerMessage(error)).toContain(`Try again in ${time}.`);
 });

@@ -42,8 +42,25 @@ export function isRecordNotFound(error: unknown): boolean {
 /** Such as "Invalid app.bsky.feed.post record: string too big (maximum 3000, got 3500) at $.writes[0].record.text" */
 const FOR_DEVELOPERS = /^(?:Error: )?(?:Input|Params|Query)\b|^Invalid \w+(?:\.\w+)+ record\b|\bat \$\./;
 
+/** As long as the server asks for, in seconds or as a time; nothing where the page can't read it. */
+function readWishedDelayMs(headers: Headers): number | undefined {
+  const retryAfter = headers.get("Retry-After") ?? "";
+  const resetSeconds = Number(headers.get("RateLimit-Reset"));
+  const wishes = [Number(retryAfter || Number.NaN) * 1000, Date.parse(retryAfter) - now()];
+  if (resetSeconds > 0) wishes.push(resetSeconds * 1000 - now());
+  return wishes.find((delayMs) => delayMs > 0);
+}
+
+/** Servers count in words that tell nobody what to do. */
+function explainLimit({ headers }: ApiError): string {
+  const minutes = Math.ceil((readWishedDelayMs(headers) ?? 0) / 60_000);
+  const time = minutes === 1 ? "a minute" : `${minutes || "a few"} minutes`;
+  return `That was a lot in a short time, and the server asks for a break. Try again in ${time}.`;
+}
+
 /** What the server said of its refusal; anything else that an error says is not meant for readers. */
 export function getServerMessage(error: unknown): string | null {
+  if (error instanceof ApiError && error.status === 429) return explainLimit(error);
   const message = error instanceof ApiError ? error.data?.message : null;
   return typeof message === "string" && message && !FOR_DEVELOPERS.test(message) ? message : null;
 }
@@ -73,25 +90,19 @@ export function explainFailure(error: unknown, fallback: string): string {
 
 /** How long to wait before something that failed in passing is asked for again. */
 export const RETRY_AFTER_MS = 10_000;
-/** A busy server's wish, where the page can't read it. */
+/** For a busy server that doesn't say how long. */
 const BUSY_RETRY_AFTER_MS = 60_000;
 
 /** Failures of requests that got no answer of the server at all, with the time after which to ask again. */
 const unanswered = new WeakMap<object, number>();
 
-/** As long as the server asks for, in seconds or as a time. */
-function readWishedDelayMs(headers: Headers): number {
-  const retryAfter = headers.get("Retry-After") ?? "";
-  const resetSeconds = Number(headers.get("RateLimit-Reset"));
-  const wishes = [Number(retryAfter || Number.NaN) * 1000, Date.parse(retryAfter) - now()];
-  if (resetSeconds > 0) wishes.push(resetSeconds * 1000 - now());
-  return wishes.find((delayMs) => delayMs > 0) ?? BUSY_RETRY_AFTER_MS;
-}
-
 /** `answer` is what came in place of the server's own, such as the page of a gateway. */
 export function markUnanswered(error: unknown, answer?: Response): void {
   if (typeof error !== "object" || error === null) return;
-  unanswered.set(error, answer?.status === 429 ? readWishedDelayMs(answer.headers) : RETRY_AFTER_MS);
+  unanswered.set(
+    error,
+    answer?.status === 429 ? (readWishedDelayMs(answer.headers) ?? BUSY_RETRY_AFTER_MS) : RETRY_AFTER_MS,
+  );
 }
 
 /** Nobody who could answer was reached. */
@@ -105,7 +116,7 @@ export function getRetryDelayMs(error: unknown): number | null {
   const delayMs = unanswered.get(error);
   if (delayMs !== undefined) return delayMs;
   if (!(error instanceof ApiError)) return null;
-  if (error.status === 429) return readWishedDelayMs(error.headers);
+  if (error.status === 429) return readWishedDelayMs(error.headers) ?? BUSY_RETRY_AFTER_MS;
   return error.status >= 500 ? RETRY_AFTER_MS : null;
 }
 
