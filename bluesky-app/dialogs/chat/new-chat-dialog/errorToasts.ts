@@ -1,11 +1,12 @@
 import { TimeoutError } from "../../../core/utils.ts";
-import { ApiError } from "../../../network/api.ts";
+import { ApiError, getServerMessage } from "../../../network/api.ts";
 
 type Texts = Readonly<Record<string, string>>;
 
 const CREATE_CHAT_ERROR_TOASTS: Texts = {
   AccountSuspended: "Suspended accounts cannot participate in chat.",
   BlockedActor: "This user has blocked you and cannot be messaged.",
+  BlockedSubject: "You have blocked this user. Unblock them to start a chat.",
   MessagesDisabled: "This user has disabled chat and cannot be messaged.",
   NotFollowedBySender: "Chat recipient is not followed by the sender.",
   RecipientNotFound: "Unable to find the selected recipient.",
@@ -25,7 +26,10 @@ function getErrorToastMessage(error: unknown, texts: Texts, otherwise: string): 
   if (error instanceof TypeError || error instanceof TimeoutError)
     return "A network error occurred. Please check your internet connection.";
   const name = error instanceof ApiError ? (error.data?.error ?? "") : "";
-  return Object.hasOwn(texts, name) ? (texts[name] ?? otherwise) : otherwise;
+  if (Object.hasOwn(texts, name)) return texts[name] ?? otherwise;
+  // Some servers give their reason in words only. Whoever isn't told it tries again and again.
+  const reason = error instanceof ApiError && error.status < 500 && getServerMessage(error);
+  return reason ? `The chat couldn't be started (${reason})` : otherwise;
 }
 
 export const createChatErrorToastMessage = (error: unknown): string =>

@@ -55,6 +55,11 @@ it.each([
   ["BlockedActor", /^This user has blocked you/, /^One of the selected recipients has blocked you/],
   ["UserForbidsGroups", /starting the chat, please/, /does not allow group chats/],
   ["constructor", /starting the chat, please/, /starting the group chat, please/],
+  [
+    createRefusal(400, { error: "InvalidRequest", message: "recipient has disabled incoming messages" }),
+    /\(recipient has disabled/,
+    /\(recipient has disabled/,
+  ],
 ])("says why %s was in the way", (cause, chat, group) => {
   const error = typeof cause === "string" ? createRefusal(400, { error: cause }) : cause;
   expect(createChatErrorToastMessage(error)).toMatch(chat);
