@@ -109,7 +109,13 @@ export function createNoteSettings({ keep, share, shareMap, announce }: StoredVa
     getHideContentMentioningMutedUsers: mutedMentions.get,
     setHideContentMentioningMutedUsers: mutedMentions.set,
     getMutedWords: mutedWords.get,
-    setMutedWords: mutedWords.set,
+    /** What another tab has changed at the same moment stays. */
+    setMutedWords: (words: string[]) => {
+      const known = mutedWords.get();
+      const added = words.filter((word) => !known.includes(word));
+      const isKept = (word: string) => words.includes(word) || !known.includes(word);
+      mutedWords.change((newest) => [...new Set([...newest.filter(isKept), ...added])]);
+    },
     getMinTrustScore: () => trustScore.get() ?? 0,
     setMinTrustScore: (score: number) => {
       if (score >= 0 && score <= 100) trustScore.set(score);

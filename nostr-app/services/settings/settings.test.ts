@@ -135,6 +135,14 @@ test("a device that refuses everything still serves until the page closes", () =
   vi.restoreAllMocks();
 });
 
+test("words that two tabs mute or unmute at the same moment all count", () => {
+  const device = createTestDevice({ entries: new Map([["mutedWords", '["one","two"]']]) });
+  const [first, second] = [createLocalStorageService(device), createLocalStorageService(device)];
+  first.setMutedWords(["one", "two", "three"]);
+  second.setMutedWords(["two", "four"]);
+  expect(second.getMutedWords()).toEqual(["two", "three", "four"]);
+});
+
 test("searches are kept once each, the newest first, twenty at most", () => {
   const { device, service } = startWith({});
   for (let count = 0; count <= 20; count++) service.addSearchHistory(`search ${count}`);
