@@ -65,7 +65,7 @@ test("a double click likes once, however fast the relays are", async () => {
   const { answer, sending, publish, reaction, button } = await drawButton();
   answer.resolve({});
   sending.resolve(reaction);
-  await button.click({ clickCount: 2, delay: 200 });
+  await button.dblClick();
   await expect.element(button).toHaveAccessibleName("Like: 1");
   expect(publish).toHaveBeenCalledOnce();
 });
