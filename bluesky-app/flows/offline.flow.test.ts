@@ -109,7 +109,11 @@ test("an address opened while no server answers stands in the client's frame, un
 });
 
 test("a post of a name that nobody has is not found", async () => {
-  const page = await openClient({ account: "marta", path: "/profile/nobody-has-this.test/post/3kabc" });
+  const path = "/profile/nobody-has-this.test/post/3kabc";
+  const page = await openClient({ account: "marta", path });
+  await shown(page).getByText("Post not found").waitFor();
+  // Nor is it one that nobody likes.
+  await page.goto(`${path}/likes`);
   await shown(page).getByText("Post not found").waitFor();
 });
 
@@ -151,4 +155,23 @@ test("the client's own drawings show without a network, also for the first time"
   await expect
     .poll(() => drawing.evaluate((image) => image instanceof HTMLImageElement && image.naturalWidth))
     .toBeGreaterThan(0);
+});
+
+test("a visitor whose network goes before the rest of the client is there gets all of it when it is back", async () => {
+  const page = await openClient({ path: "/version.json" });
+  const html = await (await page.request.get("/")).text();
+  const [, later = ""] = html.split('id="later-modules"');
+  let isAway = true;
+  let refusals = 0;
+  await page.route("**/*.js", (route) => {
+    if (!isAway || !later.includes(new URL(route.request().url()).pathname)) return route.continue();
+    refusals++;
+    return route.abort("internetdisconnected");
+  });
+  await page.goto("/");
+  await posts(page).first().waitFor();
+  await expect.poll(() => refusals).toBeGreaterThan(10);
+  isAway = false;
+  await page.getByRole("button", { name: "Explore" }).waitFor();
+  await page.locator(".right-column sidebar-search input").waitFor();
 });

@@ -16,3 +16,16 @@ test("a sheet that nobody has asked for gives way to a press whose code comes la
   await offerFromModule(async () => "greeting", open);
   expect(open).toHaveBeenLastCalledWith("greeting");
 });
+
+test("what nobody has asked for is fetched once no cut of the network can lose it", async () => {
+  const arrived = Promise.withResolvers<void>();
+  globalThis.allModules = arrived.promise;
+  const load = vi.fn(async () => "greeting");
+  const offering = offerFromModule(load, vi.fn());
+  await Promise.resolve();
+  expect(load).not.toHaveBeenCalled();
+  arrived.resolve();
+  await offering;
+  expect(load).toHaveBeenCalledOnce();
+  globalThis.allModules = undefined;
+});

@@ -89,12 +89,14 @@ export async function addFromModule<Module>(
 }
 
 /** The same for a sheet: it stays away when the user has opened something, or asked for it, meanwhile. */
-export function offerFromModule<Module>(
+export async function offerFromModule<Module>(
   load: () => Promise<Module>,
   use: (module: Module) => unknown,
 ): Promise<void> {
   const press = newestPress;
-  return addFromModule(load, async (module) => {
+  // Code asked for before would be lost to the whole page when the network goes meanwhile, and take time from the posts.
+  await globalThis.allModules;
+  await addFromModule(load, async (module) => {
     if (press === newestPress && !document.querySelector("dialog[open]")) await use(module);
   });
 }
