@@ -117,3 +117,13 @@ test.each<{ screen: Screen; operation: string; answer: object; texts: string[]; 
   });
   await expect.element(page.getByText(list.error)).toBeVisible();
 });
+
+test("a post that isn't there has not merely no likes", async () => {
+  const getPostThread = () => Promise.reject(createRefusal(400, { error: "NotFound" }));
+  screen = await openScreen(postLikesView, {
+    api: { ...loaded, getPostThread, getLikes: async () => ({ likes: [] }) },
+    params: { handleOrDid: "did:plc:a", rkey: "1" },
+  });
+  await expect.element(page.getByText("Post not found")).toBeVisible();
+  expect(document.body.textContent).not.toContain("No likes yet.");
+});

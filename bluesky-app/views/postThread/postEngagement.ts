@@ -1,9 +1,11 @@
 import { isPostView } from "../../core/dataHelpers.ts";
 import { formatLargeNumber } from "../../core/utils.ts";
 import type { PostView } from "../../core/wire.ts";
+import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { getPostUriFromParams } from "../shared/addresses.ts";
 import { showListScreen } from "../shared/listScreen.ts";
+import { isPostNotFound } from "./postNotFound.ts";
 
 export interface EngagementListOptions {
   postUri: string;
@@ -32,6 +34,12 @@ export async function showEngagementScreen(call: ScreenCall, options: Engagement
   const { requests, derived } = dataLayer;
   const postUri = await getPostUriFromParams(call.params, identityResolver);
   const loadMore = (cursor: string | null) => requests[options.loader](postUri, { cursor: cursor ?? "" });
+  const threadStatusKey = `loadPostThread-${postUri}`;
+  /** Of a post that isn't there, servers say that nobody likes it. */
+  const explainMissingPost = () =>
+    isPostNotFound(requests.statusStore.$statuses.get(threadStatusKey).error)
+      ? requestErrorTemplate(requests, threadStatusKey, "Post not found")
+      : null;
   showListScreen(call, {
     id: options.id,
     pageTitle: () => options.pageTitle,
@@ -41,8 +49,8 @@ export async function showEngagementScreen(call: ScreenCall, options: Engagement
     },
     statusKey: `${options.loader}-${postUri}`,
     errorText: options.errorText,
-    otherStatusKeys: [`loadPostThread-${postUri}`],
-    list: (failure) => options.list({ postUri, loadMore, failure }),
+    otherStatusKeys: [threadStatusKey],
+    list: (failure) => options.list({ postUri, loadMore, failure: failure ?? explainMissingPost() }),
     load: () => [requests.loadPostThread(postUri), requests[options.loader](postUri)],
   });
 }

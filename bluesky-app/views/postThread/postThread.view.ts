@@ -7,13 +7,13 @@ import type { PostView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { HydratedThread } from "../../dataLayer/derived.ts";
 import { OPENING_FAILED } from "../../dialogs/composer/postComposerService.ts";
-import { ApiError } from "../../network/api.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { type LoadErrorOptions, loadErrorTemplate } from "../../ui/controls/loadError.ts";
 import type { ScreenCall, ViewContext } from "../../viewContext.ts";
 import { IdleWork } from "../shared/idle.ts";
 import { type PagePresence, watchPresence } from "../shared/pagePresence.ts";
 import { FocusedPostPin } from "./pinFocusedPost.ts";
+import { isPostNotFound } from "./postNotFound.ts";
 import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./threadTemplates.ts";
 
 /** So many chains of replies are drawn in one go: hundreds would hold up the post that they answer. */
@@ -49,11 +49,8 @@ class PostThreadState extends ReactiveStore {
   }
 }
 
-const isNotFound = (error: unknown) =>
-  error instanceof ApiError && error.status === 400 && error.data?.error === "NotFound";
-
 function errorTemplate(error: unknown, options: LoadErrorOptions = {}) {
-  return loadErrorTemplate(isNotFound(error) ? "Post not found" : "Error loading thread", {
+  return loadErrorTemplate(isPostNotFound(error) ? "Post not found" : "Error loading thread", {
     error,
     ...options,
   });
@@ -96,7 +93,7 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
       : nothing;
     if (!shown) return error ? failure : threadSkeletonTemplate();
     // What is there to read stays, unless it is gone.
-    if (isNotFound(error)) return failure;
+    if (isPostNotFound(error)) return failure;
     try {
       return html`${threadTemplate({
         ...shown,
