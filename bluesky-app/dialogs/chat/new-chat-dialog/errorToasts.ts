@@ -8,7 +8,7 @@ const CREATE_CHAT_ERROR_TOASTS: Texts = {
   BlockedActor: "This user has blocked you and cannot be messaged.",
   BlockedSubject: "You have blocked this user. Unblock them to start a chat.",
   MessagesDisabled: "This user has disabled chat and cannot be messaged.",
-  NotFollowedBySender: "Chat recipient is not followed by the sender.",
+  NotFollowedBySender: "This user can't be messaged: you don't follow each other.",
   RecipientNotFound: "Unable to find the selected recipient.",
 };
 const CREATE_GROUP_ERROR_TOASTS: Texts = {
@@ -16,7 +16,7 @@ const CREATE_GROUP_ERROR_TOASTS: Texts = {
   BlockedActor: "One of the selected recipients has blocked you and cannot be messaged.",
   BlockedSubject: "You have blocked one of the selected recipients.",
   NewAccountCannotCreateGroup: "You cannot create a group chat yet.",
-  NotFollowedBySender: "You don't follow one of the selected recipients.",
+  NotFollowedBySender: "One of the selected recipients can't be added: you don't follow each other.",
   RecipientNotFound: "Unable to find a selected recipient.",
   UserForbidsGroups: "One of the selected recipients does not allow group chats.",
 };

@@ -53,6 +53,8 @@ it.each([
   [new TypeError("Failed to fetch"), /^A network error occurred/, /^A network error occurred/],
   [new TimeoutError(), /^A network error occurred/, /^A network error occurred/],
   ["BlockedActor", /^This user has blocked you/, /^One of the selected recipients has blocked you/],
+  // The name says one thing, and what people can choose the other: whom they follow may write to them.
+  ["NotFollowedBySender", /don't follow each other/, /don't follow each other/],
   ["UserForbidsGroups", /starting the chat, please/, /does not allow group chats/],
   ["constructor", /starting the chat, please/, /starting the group chat, please/],
   [
