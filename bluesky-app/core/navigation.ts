@@ -44,6 +44,10 @@ export const linkToFeed = (feed: RecordOfCreator): string =>
   `${linkToProfile(feed.creator)}/feed/${encodePathSegment(getRKey(feed))}`;
 export const linkToList = (list: RecordOfCreator): string =>
   `${linkToProfile(list.creator)}/lists/${encodePathSegment(getRKey(list))}`;
+export const linkToListFromUri = (uri: string): string => {
+  const { repo = "", rkey = "" } = parseUri(uri);
+  return `${linkToProfileByDid(repo)}/lists/${encodePathSegment(rkey)}`;
+};
 
 export const linkToSearchPostsByProfile = (profile: ProfileLike): string =>
   `/search?${new URLSearchParams({ q: `from:${hasValidHandle(profile) ? `@${profile.handle}` : profile.did} `, tab: "top" })}`;

@@ -3,7 +3,7 @@ import { hapticsImpactMedium } from "../core/utils.ts";
 import type { ListView } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { confirmModal } from "../ui/modals/confirmModal.ts";
-import { runWrite } from "./writeAction.ts";
+import { runWrite, showFailedWrite } from "./writeAction.ts";
 
 export class FeedInteractionHandler {
   readonly #dataLayer: DataLayer;
@@ -89,8 +89,7 @@ export class ListInteractionHandler {
         try {
           await this.#dataLayer.mutations.deleteList(list);
         } catch (error) {
-          console.error("Failed to delete list", error);
-          showToast("Failed to delete list", { style: "error" });
+          showFailedWrite("Failed to delete list", error);
           throw error;
         }
         showToast("List deleted");

@@ -2,12 +2,15 @@ import "../styles/base.css";
 import "../styles/buttons.css";
 import "../styles/bottom-sheet.css";
 import "../styles/menus-modals.css";
+import { render } from "lit-html";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { trashCanIconTemplate } from "../core/icons.ts";
 import { scrollLocks } from "../core/page/scrollLocks.ts";
 import type { ListView, PostView, Profile } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { HeldByListError } from "../dataLayer/mutations/heldByList.ts";
+import { createRefusal } from "../dataLayer/requests/fixture.ts";
 import type { PostComposerService } from "../dialogs/composer/postComposerService.ts";
 import type { ReportService } from "../dialogs/reports/reportService.ts";
 import { InteractionHandlers } from "./interactionHandlers.ts";
@@ -66,6 +69,28 @@ test("an action is felt, its undoing is not; a refused one is told and does not 
   await postInteractionHandler.handleLike(post, false);
   expect(haptic).toHaveBeenCalledOnce();
   expect(showToast).toHaveBeenCalledExactlyOnceWith("Failed to unlike post", ERROR);
+});
+
+test.each<[string, Error, RegExp, string | null]>([
+  ["a busy server", createRefusal(429), /^Failed to unmute account\. .*Try again in a few minutes\.$/, null],
+  [
+    "a list that still mutes",
+    new HeldByListError({
+      uri: "at://did:plc:ben/app.bsky.graph.list/7",
+      cid: "",
+      name: "Spam",
+      purpose: "",
+    }),
+    /^Failed to unmute account\. It's on the moderation list Spam: /,
+    "/profile/did:plc:ben/lists/7",
+  ],
+])("whoever can't be unmuted because of %s reads what to do", async (_what, error, text, link) => {
+  const { profileInteractionHandler } = setUp({ unmuteProfile: () => Promise.reject(error) });
+  await profileInteractionHandler.handleMute(profile, false);
+  const shown = document.createElement("div");
+  render(showToast.mock.lastCall?.[0], shown);
+  expect(shown.textContent).toMatch(text);
+  expect(shown.querySelector("a")?.getAttribute("href") ?? null).toBe(link);
 });
 
 test("a removed bookmark is told of with the bin as its icon", async () => {

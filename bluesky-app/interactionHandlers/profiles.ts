@@ -11,7 +11,7 @@ import type { ReportService } from "../dialogs/reports/reportService.ts";
 import { explainFailure } from "../network/api.ts";
 import { confirmModal } from "../ui/modals/confirmModal.ts";
 import { blockAccount, muteAccount } from "./muteAndBlock.ts";
-import { runWrite } from "./writeAction.ts";
+import { runWrite, showFailedWrite } from "./writeAction.ts";
 
 /** What a user does with an account. */
 export class ProfileInteractionHandler {
@@ -68,8 +68,7 @@ export class ProfileInteractionHandler {
     try {
       await write();
     } catch (error) {
-      console.error(failure, error);
-      showToast(failure, { style: "error" });
+      showFailedWrite(failure, error);
       throw error;
     }
     showToast(success, { style: "success" });

@@ -3,6 +3,7 @@ import { createNotFoundPost } from "../../core/dataHelpers.ts";
 import type { PostView, Profile, ProfileView } from "../../core/wire.ts";
 import { HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
+import { HeldByListError } from "./heldByList.ts";
 import { createProfileMutations } from "./profiles.ts";
 
 const did = "did:plc:a";
@@ -179,7 +180,7 @@ describe("muting and blocking", () => {
     const mutedByList = { uri: "at://list", cid: "", name: "Spam", purpose: "app.bsky.graph.defs#modlist" };
     const muted = { ...profile, viewer: { muted: true, mutedByList } } as Profile;
     setup.dataStore.setProfiles([muted]);
-    await expect(createProfileMutations(setup).unmuteProfile(muted)).rejects.toThrow("moderation list");
+    await expect(createProfileMutations(setup).unmuteProfile(muted)).rejects.toThrow(HeldByListError);
     expect([setup.patchStore.$patchedProfiles.get(did), setup.countPatches()]).toEqual([muted, 0]);
   });
 
@@ -200,7 +201,7 @@ describe("muting and blocking", () => {
     const setup = setUpMutations({ api: { unblockActor: async () => {} } });
     const blocking = "at://did:plc:me/app.bsky.graph.listblock/1";
     const unblocking = createProfileMutations(setup).unblockProfile({ ...profile, viewer: { blocking } });
-    await expect(unblocking).rejects.toThrow("moderation list");
+    await expect(unblocking).rejects.toThrow(HeldByListError);
     expect([setup.dataStore.$profiles.get(did), setup.countPatches()]).toEqual([null, 0]);
   });
 });

@@ -10,6 +10,7 @@ import {
   updatePostsByAuthor,
   writeOptimistically,
 } from "./deps.ts";
+import { HeldByListError } from "./heldByList.ts";
 import { createRelation, deleteRelation } from "./relations.ts";
 
 type Viewer = NonNullable<Profile["viewer"]>;
@@ -131,10 +132,9 @@ export function createProfileMutations(deps: MutationDeps) {
             ...list,
             mutes: list.mutes.filter(({ did }) => did !== profile.did),
           }));
-          if ((latestViewer(profile.did) ?? profile.viewer)?.mutedByList) {
-            // The server has lifted the account's own mute alone, and its posts stay away.
-            throw new Error("The account is muted through a moderation list");
-          }
+          const list = (latestViewer(profile.did) ?? profile.viewer)?.mutedByList;
+          // The server has lifted the account's own mute alone, and its posts stay away.
+          if (list) throw new HeldByListError(list);
           storeRelation(profile, { muted: false });
         },
       }),
@@ -159,7 +159,7 @@ export function createProfileMutations(deps: MutationDeps) {
         remove: async (blocking) => {
           if (isOfList(blocking)) {
             // The server would answer "done" to the deletion of a block that doesn't exist.
-            throw new Error("The account is blocked through a moderation list");
+            throw new HeldByListError((latestViewer(profile.did) ?? profile.viewer)?.blockingByList);
           }
           await api.unblockActor({ ...profile, viewer: { ...profile.viewer, blocking } });
           storeRelation(profile, { blocking: undefined });

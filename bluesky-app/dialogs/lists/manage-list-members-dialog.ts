@@ -1,8 +1,8 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { getDisplayName } from "../../core/dataHelpers.ts";
-import { showToast } from "../../core/page/toasts.ts";
 import { Signal, SignalSet, untrack } from "../../core/signals.ts";
 import type { ListView, Profile } from "../../core/wire.ts";
+import { showFailedWrite } from "../../interactionHandlers/writeAction.ts";
 import { profileFeedTemplate } from "../../ui/people/profileFeed.ts";
 import { sheetHeaderTemplate } from "../../ui/sheets/sheetHeader.ts";
 import { PeopleSearchSheet, PeopleSearchStore } from "../people/people-search-sheet.ts";
@@ -97,8 +97,7 @@ export class ManageListMembersDialog extends PeopleSearchSheet {
       else await mutations.addProfileToList(profile, list);
       this.dispatchEvent(new CustomEvent("members-changed"));
     } catch (error) {
-      console.error("Failed to change who is on the list", error);
-      showToast(membershipUri ? "Failed to remove from list" : "Failed to add to list", { style: "error" });
+      showFailedWrite(membershipUri ? "Failed to remove from list" : "Failed to add to list", error);
     } finally {
       $pendingDids.delete(did);
     }
