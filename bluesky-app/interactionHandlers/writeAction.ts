@@ -2,7 +2,7 @@ import { html } from "lit-html";
 import { linkToListFromUri } from "../core/navigation.ts";
 import { showToast, type ToastOptions } from "../core/page/toasts.ts";
 import { HeldByListError } from "../dataLayer/mutations/heldByList.ts";
-import { ApiError, getServerMessage, SignedOutError } from "../network/api.ts";
+import { explainWayOut } from "../network/api.ts";
 
 const EXPLANATION_DURATION_MS = 8000;
 
@@ -22,17 +22,16 @@ function explain(error: unknown): unknown {
       : "a moderation list";
     return html`It's on ${name}: unmute or unblock that first.`;
   }
-  return error instanceof ApiError && error.status === 429 ? getServerMessage(error) : null;
+  return explainWayOut(error);
 }
 
 /** Tells that a write has failed, and why where that helps. */
 export function showFailedWrite(failure: string, error: unknown): void {
   console.error(failure, error);
   const reason = explain(error);
-  if (reason) {
-    const message = html`<span>${failure}. ${reason}</span>`;
-    showToast(message, { style: "error", timeout: EXPLANATION_DURATION_MS });
-  } else showToast(error instanceof SignedOutError ? error.message : failure, { style: "error" });
+  if (!reason) showToast(failure, { style: "error" });
+  else
+    showToast(html`<span>${failure}. ${reason}</span>`, { style: "error", timeout: EXPLANATION_DURATION_MS });
 }
 
 /** Runs one write and tells the user how it went. Never fails: the answer says whether it was written. */

@@ -17,6 +17,7 @@ export {
   askUntilAnswered,
   explainFailure,
   explainSuspension,
+  explainWayOut,
   getRetryDelayMs,
   getServerMessage,
   isPassing,

@@ -12,7 +12,7 @@ import {
   readUnsent,
   showStandIn,
 } from "../../core/utils.ts";
-import { SignedOutError } from "../../network/api.ts";
+import { explainWayOut } from "../../network/api.ts";
 import { menuGroupTemplate, openContextMenu } from "../../ui/menus/menus.ts";
 import { AskingSheet } from "../../ui/sheets/asking-sheet.ts";
 import type { FormPicture } from "./form-sheet/formPicture.ts";
@@ -69,7 +69,8 @@ export abstract class FormSheet extends AskingSheet {
   /** Makes the event that hands over what was entered. */
   protected abstract createSaveEvent(callbacks: SaveCallbacks): Promise<Event>;
   protected getFailureText(error: unknown): string {
-    if (error instanceof SignedOutError) return error.message;
+    const wayOut = explainWayOut(error);
+    if (wayOut) return wayOut;
     const excess = [...this.#fields.values()].find(
       ({ value, maxGraphemes, maxBytes = 10 * maxGraphemes }) => getByteLength(value) > maxBytes,
     );

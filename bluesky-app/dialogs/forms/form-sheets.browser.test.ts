@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import type { ListView } from "../../core/wire.ts";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { makeAccount } from "../../ui/testKit.ts";
 import { CreateListDialog, type ListCreateDetail } from "../lists/create-list-dialog.ts";
 import { EditListDetailsDialog, type ListSaveDetail } from "../lists/edit-list-details-dialog.ts";
@@ -160,6 +161,8 @@ test("a framed photo reaches the opener as small as servers want it, and a refus
   });
   await expect.element(button("Save")).toBeDisabled();
 
+  errorCallback(createRefusal(429));
+  await expect.element(page.getByText("Try again in a few minutes.")).toBeVisible();
   errorCallback(new Error("offline"));
   await expect.element(page.getByText("Failed to save profile. Please try again.")).toBeVisible();
   await expect.element(field("Description")).toHaveValue("Counts terns");

@@ -5,7 +5,7 @@ import { checkIconTemplate, closeIconTemplate } from "../../core/icons.ts";
 import { resetScrollOnBlur } from "../../core/page/dialogHelpers.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import type { LabelerView } from "../../core/wire.ts";
-import { SignedOutError } from "../../network/api.ts";
+import { explainWayOut } from "../../network/api.ts";
 import { drawEach } from "../../ui/drawing/drawEach.ts";
 import { avatarTemplate } from "../../ui/people/avatar.ts";
 import { AskingSheet } from "../../ui/sheets/asking-sheet.ts";
@@ -263,8 +263,7 @@ export class ReportDialog extends AskingSheet {
     this.draw();
     const errorCallback = (error: unknown) => {
       this.isSaving = false;
-      this.#error =
-        error instanceof SignedOutError ? error.message : "Something went wrong. Please try again.";
+      this.#error = explainWayOut(error) ?? "Something went wrong. Please try again.";
       this.draw();
       this.regainFocus(".primary-button");
     };

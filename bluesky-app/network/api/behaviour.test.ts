@@ -163,6 +163,7 @@ test("a report without words, a message without extras and feedback without a re
 test.each([
   [{ "Retry-After": "40" }, "a minute"],
   [{ "RateLimit-Reset": String(Math.floor(Date.now() / 1000) + 1190) }, "20 minutes"],
+  [{ "Retry-After": "70000" }, "20 hours"],
   [{}, "a few minutes"],
 ])("a server's limit is told with the time that it asks for: %j", (headers, time) => {
   const refusal = { status: 429, statusText: "", data: { message: "Rate Limit Exceeded" }, url: "" };

@@ -54,7 +54,8 @@ function readWishedDelayMs(headers: Headers): number | undefined {
 /** Servers count in words that tell nobody what to do. */
 function explainLimit({ headers }: ApiError): string {
   const minutes = Math.ceil((readWishedDelayMs(headers) ?? 0) / 60_000);
-  const time = minutes === 1 ? "a minute" : `${minutes || "a few"} minutes`;
+  const hours = Math.ceil(minutes / 60);
+  const time = minutes === 1 ? "a minute" : hours > 2 ? `${hours} hours` : `${minutes || "a few"} minutes`;
   return `That was a lot in a short time, and the server asks for a break. Try again in ${time}.`;
 }
 
@@ -63,6 +64,12 @@ export function getServerMessage(error: unknown): string | null {
   if (error instanceof ApiError && error.status === 429) return explainLimit(error);
   const message = error instanceof ApiError ? error.data?.message : null;
   return typeof message === "string" && message && !FOR_DEVELOPERS.test(message) ? message : null;
+}
+
+/** For a failure that tells the user nothing by itself: what to do before the next try, where that is known. */
+export function explainWayOut(error: unknown): string | null {
+  if (error instanceof SignedOutError) return error.message;
+  return error instanceof ApiError && error.status === 429 ? explainLimit(error) : null;
 }
 
 const SUSPENSIONS = {

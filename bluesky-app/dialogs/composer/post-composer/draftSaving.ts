@@ -3,7 +3,7 @@ import { showToast } from "../../../core/page/toasts.ts";
 import { wait } from "../../../core/utils.ts";
 import type { Draft, DraftView } from "../../../core/wire.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../../dataLayer/posting/drafts.ts";
-import { ApiError, isPassing } from "../../../network/api.ts";
+import { ApiError, explainWayOut, isPassing } from "../../../network/api.ts";
 import { HeldAction } from "../../../ui/modals/heldAction.ts";
 import { takeOverAccountGates } from "./accountGates.ts";
 import type { Composer } from "./composer.ts";
@@ -13,8 +13,12 @@ import { deletePublishedDraft, findDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 
 const FILE_PATIENCE_MS = 10_000;
+const EXPLANATION_DURATION_MS = 8000;
 
 type BuiltDraft = ReturnType<typeof buildDraftFromComposerSnapshot>;
+
+/** The words are safe, and not everything that belongs to them; says why to the user. */
+class LeftOutError extends Error {}
 
 /** Keeps the thread as a draft on the account's server, and its files on this device. */
 export class DraftSaving {
@@ -73,14 +77,16 @@ export class DraftSaving {
       }
       const stored = this.#composer.dataLayer.draftMediaStore.$media.get();
       const lost = built.media.filter(({ path }) => !stored[path]);
-      if (lost.length > 0) throw new Error(`${lost.length} files could not be stored on this device`);
-      if (late > 0) throw new Error(`${late} files are still being read and not part of the draft`);
+      if (lost.length > 0) throw new LeftOutError("Its pictures and videos can't be stored on this device.");
+      if (late > 0) throw new LeftOutError("Some files are still being read. Try again in a moment.");
     } catch (error) {
       composition.isDirty = true;
       console.error("Failed to save draft", error);
       const isFull = error instanceof ApiError && error.data?.error === "DraftLimitReached";
       const message = isFull ? "You've reached the maximum number of drafts" : "Failed to save draft";
-      showToast(message, { style: "error" });
+      const wayOut = error instanceof LeftOutError ? error.message : explainWayOut(error);
+      if (wayOut) showToast(`${message}. ${wayOut}`, { style: "error", timeout: EXPLANATION_DURATION_MS });
+      else showToast(message, { style: "error" });
       throw error;
     }
   }

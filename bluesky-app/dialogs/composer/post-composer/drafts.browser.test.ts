@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { getLocalRefsFromDraft } from "../../../core/dataHelpers.ts";
 import { scrollLocks } from "../../../core/page/scrollLocks.ts";
-import { createOutage } from "../../../dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal } from "../../../dataLayer/requests/fixture.ts";
 import type { PostComposer } from "../post-composer.ts";
 import { publishThread } from "./publishing.ts";
 import {
@@ -263,8 +263,17 @@ describe("nothing closes over", () => {
     });
     await userEvent.click(button("Cancel"));
     await userEvent.click(button("Save draft"));
-    await vi.waitFor(() => expect(toasts()).toEqual(["Failed to save draft"]));
+    await vi.waitFor(() =>
+      expect(toasts()).toEqual([expect.stringMatching(/^Failed to save draft\. .*on this device/)]),
+    );
     expect([isOpen(composer), composer.composition.isDirty, server.drafts.length]).toEqual([true, true, 1]);
+  });
+
+  test("a save that a busy server refuses, which says when to try again", async () => {
+    const composer = createDevice("phone").open({ createDraft: () => Promise.reject(createRefusal(429)) });
+    await type("One");
+    expect(await composer.saving.saveDraft()).toBe(false);
+    expect(toasts()).toEqual([expect.stringMatching(/^Failed to save draft\. .*Try again in a few minutes/)]);
   });
 
   test("a save that still runs and then fails", async () => {
