@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { getPermalinkOrigin } from "../../core/navigation.ts";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import type { JoinLinkPreview } from "../../core/wire.ts";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { makeDataLayer } from "../../ui/testKit.ts";
 import { GroupChatLinkService } from "./groupChatLinkService.ts";
 
@@ -52,6 +53,16 @@ test.each([
   expect(requestJoinGroupChat).toHaveBeenCalledExactlyOnceWith("abcdefg");
   await vi.waitFor(() => expect(document.querySelector("dialog")).toBeNull());
   expect(go.mock.calls).toEqual(path ? [[path]] : []);
+});
+
+test.each([
+  [createRefusal(400, { error: "MemberLimitReached" }), "The group is full."],
+  [createRefusal(502), "Please try again."],
+])("whoever isn't let in reads whether to try again: %s", async (error, advice) => {
+  const { service } = setUp({ requestJoinGroupChat: () => Promise.reject(error) });
+  const joining = service.handleJoinChatModalSubmit({ code: "abcdefg", requireApproval: false });
+  await expect(joining).rejects.toBe(error);
+  expect(showToast).toHaveBeenCalledWith(`Could not send join request. ${advice}`, { style: "error" });
 });
 
 test("after a failure the question stays for another try", async () => {

@@ -5,12 +5,29 @@ import type { Router } from "../../core/router.ts";
 import { withModule } from "../../core/utils.ts";
 import type { JoinLinkPreview } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import { ApiError, explainWayOut } from "../../network/api.ts";
 
 type Joinable = Extract<JoinLinkPreview, { requireApproval: boolean }>;
 type JoinAnswer = Awaited<ReturnType<DataLayer["mutations"]["requestJoinGroupChat"]>>;
 
 const REQUEST_SENT = "Request sent — the group owner will review your request.";
 const JOINED = "Joined group chat";
+
+/** By the service's names: none of them is mended by another try. */
+const JOIN_REFUSALS: Readonly<Record<string, string>> = {
+  ConvoLocked: "The group is locked.",
+  FollowRequired: "Only people whom the group owner follows can join.",
+  InvalidCode: "This invitation doesn't exist any more.",
+  LinkDisabled: "The group owner has switched this invitation off.",
+  MemberLimitReached: "The group is full.",
+  UserKicked: "You have been removed from this group.",
+};
+
+function explainJoinFailure(error: unknown): string {
+  const name = error instanceof ApiError ? (error.data?.error ?? "") : "";
+  const refusal = Object.hasOwn(JOIN_REFUSALS, name) ? JOIN_REFUSALS[name] : null;
+  return refusal ?? explainWayOut(error) ?? "Please try again.";
+}
 
 /** Does what the button of a group chat's invitation offers. */
 export class GroupChatLinkService {
@@ -69,7 +86,7 @@ export class GroupChatLinkService {
       answer = await this.dataLayer.mutations.requestJoinGroupChat(code);
     } catch (error) {
       console.error("Failed to join the group chat", error);
-      showToast("Could not send join request. Please try again.", { style: "error" });
+      showToast(`Could not send join request. ${explainJoinFailure(error)}`, { style: "error" });
       throw error;
     }
     // The owner may have changed who is let in since the invitation was drawn.
