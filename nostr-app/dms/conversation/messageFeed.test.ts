@@ -50,7 +50,13 @@ test("a reaction that may be anybody's, or that nobody gets, doesn't show", asyn
     verified,
   }));
   const unsent = createMessage("unsent", { at: 2001, content: "+", reactsTo: "m0" });
-  const { feed } = createStored([...talk(1), ...reactions, { ...unsent, sendState: "failed" }]);
+  const { feed } = createStored([
+    ...talk(1),
+    ...reactions,
+    { ...unsent, sendState: "failed" },
+    // The page was closed before it was out, and days have passed.
+    { ...unsent, id: "forgotten", sendState: "sending" },
+  ]);
   await feed.readNewest();
   expect(feed.get().reactions.get("m0")).toEqual(reactions.slice(0, 1));
   feed.receiveReaction(unsent);

@@ -2,7 +2,7 @@ import type { DmMessage } from "../../services/database/records.ts";
 import { LatestRun } from "../../services/util/latestRun.ts";
 import { createStore } from "../../services/util/store.ts";
 import type { DmService } from "../engine/dmService.ts";
-import { isReaction } from "../engine/messageRecords.ts";
+import { isGivenUp, isReaction } from "../engine/messageRecords.ts";
 import { getReactionTarget, startsGroup } from "./messageGroups.ts";
 
 const PAGE_SIZE = 50;
@@ -86,8 +86,8 @@ export function createMessageFeed(
     addReactions(
       known,
       added.filter(
-        ({ verified, senderPubkey, sendState }) =>
-          (verified !== false || senderPubkey === accountPubkey) && sendState !== "failed",
+        (reaction) =>
+          (reaction.verified !== false || reaction.senderPubkey === accountPubkey) && !isGivenUp(reaction),
       ),
     );
 

@@ -169,6 +169,7 @@ describe("two devices of one account and a peer", () => {
     await relays[0]?.behave({ refusesEvents: null });
     await later.start();
     await expect.poll(() => bo.readTexts(ada)).toEqual(["are you there?"]);
+    await later.readTexts(bo);
     for (const id of [refusedId, oldId]) expect(later.dms.getSendingStatus(id)).toBe("failed");
   });
 
@@ -203,7 +204,8 @@ describe("two devices of one account and a peer", () => {
     const bo = await startReadyDevice(relays);
     await relays[0]?.behave({ refusesEvents: "blocked: not now" });
     const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "can you read this?");
-    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    // Before that it goes out again by itself, and for the key of before.
+    await expect.poll(() => ada.database.getDmMessageById(id)).toMatchObject({ sendState: "failed" });
     await relays[0]?.behave({ refusesEvents: null });
 
     const next = await startDmDevice({ person: bo.person, relays });
@@ -295,6 +297,55 @@ describe("two devices of one account and a peer", () => {
     ada.person.signer.signEvent.mockRejectedValue(new Error("The user has refused"));
     await ada.dms.sendReaction(ada.pubkey, bo.pubkey, id, "👎");
     await expect.poll(() => failed).toHaveBeenCalledOnce();
+  });
+
+  test("who reacts before the friend's last words have come still hears of them", async () => {
+    const relays = [getTestRelay("dm-reaction-first")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const now = Date.now;
+    let passedMs = 0;
+    vi.spyOn(Date, "now").mockImplementation(() => now() + passedMs);
+    const { id } = await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "Five o'clock?");
+    await expect.poll(() => ada.readTexts(bo)).toHaveLength(1);
+    await ada.dms.markConversationAsRead(ada.pubkey, bo.pubkey);
+    ada.dms.resetEncryption();
+    passedMs = 5000;
+    const last = await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "No, six!");
+    await expect.poll(() => bo.dms.getSendingStatus(last.id)).toBe("sent");
+    passedMs = 10_000;
+    await ada.dms.sendReaction(ada.pubkey, bo.pubkey, id, "👍");
+    await ada.dms.markConversationAsRead(ada.pubkey, bo.pubkey);
+    await ada.start();
+    await expect.poll(() => ada.readTexts(bo)).toEqual(["Five o'clock?", "No, six!", "👍"]);
+    await expect.poll(() => getUnread(ada, bo)).toBe(1);
+    const [conversation] = await ada.dms.getConversations(ada.pubkey);
+    expect(conversation?.lastMessageRumor?.content).toBe("No, six!");
+  });
+
+  test("a reaction to old words that an earlier page has left goes out", async () => {
+    const relays = [getTestRelay("dm-reaction-left")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await ada.database.putDmConversation({
+      key: `${ada.pubkey}:${bo.pubkey}`,
+      pubkey: bo.pubkey,
+      lastMessageAt: Math.floor(Date.now() / 1000) - 7 * 86_400,
+      unreadCount: 0,
+      hasReplied: true,
+      deleted: false,
+    });
+    await relays[0]?.behave({ refusesEvents: "blocked: not now" });
+    const givenUp = vi.fn();
+    ada.dms.onReactionFailed(givenUp);
+    const reaction = await ada.dms.sendReaction(ada.pubkey, bo.pubkey, "ab".repeat(32), "👍");
+    await expect.poll(() => givenUp).toHaveBeenCalledOnce();
+    const later = await ada.restart();
+    // As it is when the page ends before that.
+    await later.database.putDmMessage(reaction);
+    await relays[0]?.behave({ refusesEvents: null });
+    await later.start();
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["👍"]);
   });
 
   test("what came while the network was away is there soon after its return", async () => {

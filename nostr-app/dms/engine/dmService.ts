@@ -10,14 +10,18 @@ import type { DmServiceDeps, Engine, EngineRun } from "./engineState.ts";
 import { createHistorySync } from "./historySync.ts";
 import { createKeyAgreement } from "./keyAgreement.ts";
 import { createLiveMessages } from "./liveMessages.ts";
-import { getConversationKey, getFilePreviewContent, getParticipantsKey, isFromMe } from "./messageRecords.ts";
+import {
+  getConversationKey,
+  getFilePreviewContent,
+  getParticipantsKey,
+  isFromMe,
+  UNSENT_LASTS_SECONDS,
+} from "./messageRecords.ts";
 import { createSavedMessages } from "./messages.ts";
 import { createMessageFromUnwrapped, createReceiving } from "./receiving.ts";
 import { createSending } from "./sending.ts";
 
 const RETRY_AFTER_MS = 60_000;
-/** What has waited for longer may surprise both sides: it goes out only when somebody asks for it. */
-const UNSENT_LASTS_SECONDS = 86_400;
 
 export type DmService = ReturnType<typeof createDmService>;
 
@@ -120,11 +124,17 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     hasResentUnsent = true;
     const since = Date.now() / 1000 - UNSENT_LASTS_SECONDS;
     try {
-      for (const { pubkey, lastMessageAt } of await database.getAllDmConversations(account)) {
-        if (lastMessageAt < since) break;
-        for (const { id, createdAt, sendState } of await getMessages(account, pubkey)) {
-          const isLeft = sendState === "sending" && sending.getSendingStatus(id) === "failed";
-          if (isLeft && createdAt > since && state.account === account) await sending.resendMessage(id);
+      // In old conversations, too: a reaction doesn't make them new.
+      for (const { pubkey, deletedAt = 0 } of await database.getAllDmConversations(account)) {
+        const after = Math.max(since, deletedAt);
+        const messages = await database.getDmMessages(getParticipantsKey(account, pubkey), { after });
+        const unsent = messages.filter(
+          ({ senderPubkey, sendState }) => senderPubkey === account && sendState === "sending",
+        );
+        await checkUnsent(unsent);
+        for (const { id } of unsent) {
+          const isLeft = sending.getSendingStatus(id) === "failed";
+          if (isLeft && state.account === account) await sending.resendMessage(id);
         }
       }
     } catch (error) {

@@ -36,6 +36,14 @@ export function getFilePreviewContent(tags: string[][]): string {
 export const isReaction = ({ decryptedRumor }: Pick<DmMessage, "decryptedRumor">) =>
   decryptedRumor.kind === REACTION_KIND;
 
+/** What has waited for longer may surprise both sides: it goes out only when somebody asks for it. */
+export const UNSENT_LASTS_SECONDS = 86_400;
+
+/** Whether nobody gets it unless its writer asks for that. */
+export const isGivenUp = ({ sendState, createdAt }: Pick<DmMessage, "sendState" | "createdAt">) =>
+  sendState === "failed" ||
+  (sendState === "sending" && createdAt <= Date.now() / 1000 - UNSENT_LASTS_SECONDS);
+
 /** What a message says in one line. */
 export function getMessagePreview({ content, decryptedRumor }: DmMessage): string {
   const isFile = decryptedRumor.kind === AdditionalKind.RUMOR_FILE;

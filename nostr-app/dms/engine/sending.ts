@@ -274,7 +274,8 @@ export function createSending(deps: SendingDeps) {
     await new Promise<void>((resolve, reject) => {
       const store = async () => {
         await saved.saveMessage(message);
-        await conversations.updateConversation(sender, recipient, message);
+        // After a reaction, what the other one has written before it may still come, and is news.
+        if (!isReaction(message)) await conversations.updateConversation(sender, recipient, message);
         resolve();
       };
       void deliverMessage(message, { store }).then(() =>
