@@ -269,6 +269,14 @@ test("a key that comes twice finds no scheduled post, and breaks the second serv
   ]);
 });
 
+test("the author of a poll counts as having voted, and can't vote", async () => {
+  const sent = await post("oda", { status: "?", poll: { options: ["a", "b"], expires_in: 86_400 } });
+  const { poll } = await sent.json();
+  expect(poll).toMatchObject({ voted: true, own_votes: [] });
+  const body = new URLSearchParams({ "choices[]": "0" });
+  expect((await ask("oda", `/api/v1/polls/${poll.id}/votes`, { method: "POST", body })).status).toBe(422);
+});
+
 test("polls can't have media, and an edit counts their time anew", async () => {
   const poll = { options: ["a", "b"], expires_in: 86_400 };
   const { id } = await (await post("oda", { status: "?", poll })).json();

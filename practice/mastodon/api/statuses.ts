@@ -240,7 +240,10 @@ function vote(ask: Ask) {
   const viewer = requireViewer(ask).uri;
   const post = [...ask.world.posts.values()].find(({ poll }) => poll?.id === ask.params.id);
   if (!post?.poll || !ask.world.canSee(viewer, post)) throw notFound();
-  const { poll } = post;
+  const { poll, author } = post;
+  if (author === viewer) {
+    throw new ApiError(422, "Validation failed: You cannot vote in your own polls");
+  }
   if (poll.expiresAtMs !== null && poll.expiresAtMs < Date.now()) {
     throw new ApiError(422, "Validation failed: The poll has already ended");
   }
@@ -249,7 +252,7 @@ function vote(ask: Ask) {
   const choices = ask.input.list("choices").map(Number);
   if (choices.some((choice) => !(choice in poll.options)) || choices.length === 0) throw notFound();
   poll.votes.set(viewer, poll.isMultiple ? choices : choices.slice(0, 1));
-  return showPoll(poll, viewer);
+  return showPoll({ poll, author }, viewer);
 }
 
 export const statusRoutes: ApiRoutes = {
@@ -353,7 +356,7 @@ export const statusRoutes: ApiRoutes = {
   "GET /api/v1/polls/:id": (ask) => {
     const post = [...ask.world.posts.values()].find(({ poll }) => poll?.id === ask.params.id);
     if (!post?.poll || !ask.world.canSee(ask.viewer, post)) throw notFound();
-    return showPoll(post.poll, ask.viewer);
+    return showPoll({ poll: post.poll, author: post.author }, ask.viewer);
   },
   "POST /api/v1/polls/:id/votes": vote,
 };

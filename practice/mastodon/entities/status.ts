@@ -37,7 +37,7 @@ export function showMedia(server: Server, media: Media): Entity {
   };
 }
 
-export function showPoll(poll: Poll, viewer: string | null): Entity {
+export function showPoll({ poll, author }: { poll: Poll; author: string }, viewer: string | null): Entity {
   const mine = viewer ? poll.votes.get(viewer) : undefined;
   const isExpired = poll.expiresAtMs !== null && poll.expiresAtMs < Date.now();
   const isOpen = !poll.hidesTotals || isExpired;
@@ -63,7 +63,8 @@ export function showPoll(poll: Poll, viewer: string | null): Entity {
       votes_count: isOpen ? (counts[option] ?? 0) : null,
     })),
     emojis: [],
-    ...(viewer ? { voted: Boolean(mine), own_votes: mine ?? [] } : {}),
+    // The author may not vote, and counts as somebody who has.
+    ...(viewer ? { voted: Boolean(mine) || viewer === author, own_votes: mine ?? [] } : {}),
   };
 }
 
@@ -204,7 +205,7 @@ export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity 
     language: post.language,
     reblog: boosted ? showStatus(options, boosted, depth) : null,
     card: post.card ? showCard(world, server, post.card) : null,
-    poll: post.poll ? showPoll(post.poll, viewer) : null,
+    poll: post.poll ? showPoll({ poll: post.poll, author: post.author }, viewer) : null,
     ...(server.kind.isOlder
       ? {}
       : {
