@@ -1,9 +1,11 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { Paginator, PostPaginator } from "./paginator.ts";
+import { Paginator, PlacePaginator, PostPaginator, UnnamedPageError } from "./paginator.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
 
-const { notifications, timelines } = createRestClient("https://a.example", { getToken: () => undefined }).v1;
+const { bookmarks, notifications, timelines } = createRestClient("https://a.example", {
+  getToken: () => undefined,
+}).v1;
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -61,4 +63,20 @@ it("goes on behind the last post where the server names no next page, and ends w
     const home = "GET a.example/api/v1/timelines/home?limit=2";
     expect(describeRequests(requests)).toEqual([home, `${home}&max_id=7`, `${home}&max_id=6`]);
   }
+});
+
+it("doesn't call a list whole when the server names nothing behind a full page, but ends with a short one", async () => {
+  const read = () => new PlacePaginator((params) => bookmarks.list.$raw(params), { limit: 2 });
+  stubServer(() => [{ id: "8" }, { id: "7" }]);
+  const full = read();
+  expect((await full.next()).value).toHaveLength(2);
+  await expect(full.next()).rejects.toThrow(UnnamedPageError);
+  stubServer(() => Response.json([{ id: "8" }, { id: "7" }], link("prev", "min_id=9")));
+  const last = read();
+  await last.next();
+  expect(await last.next()).toEqual({ done: true });
+  stubServer(() => [{ id: "8" }]);
+  const short = read();
+  await short.next();
+  expect(await short.next()).toEqual({ done: true });
 });

@@ -67,6 +67,28 @@ export class PostPaginator<Page, Params extends object> extends Paginator<Page, 
   }
 }
 
+/** Thrown behind a full page when the server has kept to itself how the list goes on. */
+export class UnnamedPageError extends Error {
+  override name = "UnnamedPageError";
+}
+
+/**
+ * For what is listed by the time at which somebody saved or followed it: only the server knows where the next page
+ * begins. Without a word of it the list must not end as if it were whole.
+ */
+export class PlacePaginator<Page, Params extends { limit: number }> extends Paginator<Page, Params> {
+  #isCut = false;
+
+  protected override guessNext(page: Page, { limit }: Params): undefined {
+    this.#isCut = Array.isArray(page) && page.length === Number(limit);
+  }
+
+  override async next(): Promise<IteratorResult<Page, undefined>> {
+    if (this.#isCut) throw new UnnamedPageError("The server doesn't name the next page");
+    return super.next();
+  }
+}
+
 /** Servers name the next page by the whole address that gives it. */
 function readLink<Params>(header: string, direction: Direction): Params | undefined;
 function readLink(header: string, direction: Direction): object | undefined {

@@ -2,6 +2,7 @@ import { MastoHttpError } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { getReason } from "../../core/api/getReason.ts";
 import { isMissing } from "../../core/api/isMissing.ts";
+import { UnnamedPageError } from "../../core/api/paginator.ts";
 import { isRateLimited } from "../../core/api/rateLimits.ts";
 import { VisitorRefusedError } from "../../core/api/restHttp.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -19,6 +20,7 @@ export interface FailedLoadProps {
 function describeObstacle({ error, missingText }: FailedLoadProps): string | undefined {
   if (isMissing(error)) return missingText ?? t("It doesn't exist, or only some people may see it.");
   if (error instanceof VisitorRefusedError) return t("Login required to see posts from this server.");
+  if (error instanceof UnnamedPageError) return t("Your server can't do this.");
   const isOverrun = error instanceof MastoHttpError && error.statusCode === 429;
   return isOverrun && isRateLimited(clientApi().instance) ? getReason(error) : undefined;
 }

@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PlacePaginator } from "../../core/api/paginator.ts";
 import { msg, t } from "../../core/i18n/t.ts";
 import { getFamiliarFollowers } from "../../core/kit/people/relationships.ts";
 import type { AccountListRequest } from "../../core/state/sheetRequests.ts";
@@ -15,7 +15,7 @@ const PAGE_SIZE = 80;
 
 function createPager(kind: "followers" | "following", id: string, instance: string): FetchAccounts {
   const { list } = clientApi({ instance }).masto.v1.accounts.$select(id)[kind];
-  const open = () => new Paginator(list.$raw, { limit: PAGE_SIZE });
+  const open = () => new PlacePaginator(list.$raw, { limit: PAGE_SIZE });
   let pages = open();
   return async (isFirst) => {
     if (isFirst) pages = open();

@@ -1,6 +1,6 @@
 import { useMemo } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PlacePaginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
@@ -13,7 +13,7 @@ const PARAMS = { limit: 20 };
 function createPages(kind: "favourites" | "bookmarks") {
   const { masto, instance } = clientApi();
   const { list } = masto.v1[kind];
-  const pages = new Restartable(() => new Paginator(list.$raw, PARAMS));
+  const pages = new Restartable(() => new PlacePaginator(list.$raw, PARAMS));
   return async (isFirst: boolean) => {
     const page = await pages.read(isFirst, (place) => place.next());
     // Posts that the user has acted on are shown as they are stored.

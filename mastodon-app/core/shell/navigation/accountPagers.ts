@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../api/clients.ts";
-import { Paginator } from "../../api/paginator.ts";
+import { PlacePaginator } from "../../api/paginator.ts";
 import { t } from "../../i18n/t.ts";
 import { states } from "../../state/states.ts";
 
@@ -21,11 +21,11 @@ function createPager(open: () => Pages) {
 
 const readMuted = createPager(() => {
   const { masto } = clientApi();
-  return new Paginator((params) => masto.v1.mutes.list.$raw(params), { limit: PAGE_SIZE });
+  return new PlacePaginator((params) => masto.v1.mutes.list.$raw(params), { limit: PAGE_SIZE });
 });
 const readBlocked = createPager(() => {
   const { masto } = clientApi();
-  return new Paginator((params) => masto.v1.blocks.list.$raw(params), { limit: PAGE_SIZE });
+  return new PlacePaginator((params) => masto.v1.blocks.list.$raw(params), { limit: PAGE_SIZE });
 });
 
 export function showMutedUsers(): void {
