@@ -12,7 +12,7 @@ import { type ComposeForm, useForm } from "./form/ComposeForm.ts";
 import { NEW_POLL } from "./form/fields.ts";
 import { CameraInput, FilePickerInput, hasCamera } from "./media/FileInputs.tsx";
 import { getMediaLimits } from "./media/mediaTypes.ts";
-import { appendAttachments } from "./media/prepareMediaFiles.ts";
+import { appendFiles } from "./media/prepareMediaFiles.ts";
 
 /** Time enough to write a little, and more than every server asks for. */
 const SOONEST_MS = 600_000;
@@ -114,7 +114,7 @@ export function AddTools({ form, focus, openSheet }: AddToolsProps) {
         ref={camera}
         hidden
         supportedMimeTypes={supportedMimeTypes?.filter((type) => /^(image|video)\//.test(type))}
-        onAttach={(coming) => appendAttachments(form, coming)}
+        onAttach={(coming) => appendFiles(form, coming)}
       />
       <FilePickerInput
         ref={picker}
@@ -122,7 +122,7 @@ export function AddTools({ form, focus, openSheet }: AddToolsProps) {
         supportedMimeTypes={supportedMimeTypes}
         maxMediaAttachments={maxAttachments}
         mediaAttachments={mediaAttachments}
-        onAttach={(coming) => appendAttachments(form, coming)}
+        onAttach={(coming) => appendFiles(form, coming)}
       />
     </>
   );

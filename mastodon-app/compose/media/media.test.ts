@@ -33,6 +33,14 @@ test("as many pasted files are attached as there is room for, then it says how m
   expect(alert).toHaveBeenCalledWith("You can only attach up to 4 files.");
 });
 
+test("a file that can't be read is missed at once, not when the post is out", async () => {
+  const form = new ComposeForm({});
+  const broken = Object.assign(file("film"), { arrayBuffer: () => Promise.reject(new Error("NotReadable")) });
+  await attachFiles(form, [file("1"), broken]);
+  expect(names(form)).toEqual(["1"]);
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Attachment #2 failed");
+});
+
 test("two handfuls that are read at the same time never make too many", async () => {
   const form = new ComposeForm({});
   const handful = [file("1"), file("2"), file("3")];

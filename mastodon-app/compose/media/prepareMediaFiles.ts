@@ -56,10 +56,14 @@ export function prepareMediaFiles(
   return supported.slice(0, room).map(readFile);
 }
 
-/** Puts records behind those that are there once they have come. What can't be had adds nothing. */
+/**
+ * Puts records behind those that are there once they have come. What can't be had adds nothing.
+ * @param onMissing is called for that, except while the post waits for them: whoever sends it says so then.
+ */
 export async function appendAttachments(
   form: ComposeForm,
   coming: readonly Promise<ComposeAttachment>[],
+  onMissing?: () => void,
 ): Promise<void> {
   const { maxAttachments } = getMediaLimits();
   if (coming.length > 0 && form.state.poll && !takesMediaWithPolls()) {
@@ -71,12 +75,23 @@ export async function appendAttachments(
     form.change({
       mediaAttachments: [...form.state.mediaAttachments, ...added].slice(0, maxAttachments),
     });
-    return added.length === results.length;
+    const isComplete = added.length === results.length;
+    if (!isComplete && form.state.loadState !== "loading") onMissing?.();
+    return isComplete;
   });
   form.expectArrival(arrival);
   await arrival;
 }
 
+/** Attaches files of this device. Some can't be read: too large for the browser, or not really there. */
+export const appendFiles = (
+  form: ComposeForm,
+  coming: readonly Promise<ComposeAttachment>[],
+): Promise<void> =>
+  appendAttachments(form, coming, () =>
+    alert(t("Attachment #{i} failed", { i: form.state.mediaAttachments.length + 1 })),
+  );
+
 /** For files that arrive by themselves: pasted, dropped or shared. */
 export const attachFiles = (form: ComposeForm, files: readonly File[]): Promise<void> =>
-  appendAttachments(form, prepareMediaFiles(files, form.state.mediaAttachments.length));
+  appendFiles(form, prepareMediaFiles(files, form.state.mediaAttachments.length));

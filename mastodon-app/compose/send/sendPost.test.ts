@@ -7,7 +7,7 @@ import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
-import { appendAttachments } from "../media/prepareMediaFiles.ts";
+import { appendFiles } from "../media/prepareMediaFiles.ts";
 import { findArrived } from "./findArrived.ts";
 import { sendPost } from "./sendPost.ts";
 import { findSubmitted, submitForm } from "./submitForm.ts";
@@ -528,6 +528,23 @@ test("once a reply is out, no thread is shown as it was kept before", async () =
   expect([...kept]).toEqual(["assets"]);
 });
 
+test("a browser that doesn't get round to its cache keeps no post from being called sent", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  vi.stubGlobal("caches", { delete: () => new Promise(() => {}) });
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { writeSoon: async () => {}, remove: async () => {} } as DraftKeeper;
+  const deps = { masto, instance: "one.example", keeper, isOpen: () => true };
+  const onSent = vi.fn();
+  void submitForm(createForm("Low tide"), deps).then(onSent);
+  await vi.waitFor(() => expect(server.posts).toHaveLength(1));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(onSent).toHaveBeenCalledOnce();
+});
+
 test("whoever sends a film that is dropped on the way hears that it is larger than the server takes", async () => {
   const tell = vi.fn();
   vi.stubGlobal("alert", tell);
@@ -584,12 +601,12 @@ test("a post that waits for a picture doesn't go out without it, and keeps the o
     id: null,
     description: "A boat",
   };
-  void appendAttachments(form, [Promise.reject(new Error("Unreadable")), Promise.resolve(there)]);
+  void appendFiles(form, [Promise.reject(new Error("Unreadable")), Promise.resolve(there)]);
   const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
   const keeper = { writeSoon: async () => {}, remove: async () => {} } as DraftKeeper;
   const submit = () => submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
   expect(await submit()).toBeUndefined();
-  expect(alert).toHaveBeenCalledWith("Attachment #2 failed");
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Attachment #2 failed");
   expect([server.posts, form.state.loadState]).toEqual([[], "default"]);
   await submit();
   expect(server.posts).toMatchObject([{ media_ids: [...server.media.keys()] }]);

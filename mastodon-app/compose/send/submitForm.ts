@@ -6,6 +6,7 @@ import { t } from "../../core/i18n/t.ts";
 import type { ComposeResult } from "../../core/start/sheets.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { wait } from "../../core/util/wait.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import { isPollOver } from "../form/fields.ts";
@@ -27,6 +28,9 @@ import {
   TimePassedError,
 } from "./sendPost.ts";
 import { UploadError, uploadMedia } from "./uploadMedia.ts";
+
+/** A browser that is slow to tidy up must not make a post that is out look unsent. */
+const LONGEST_WAIT_MS = 2000;
 
 export interface SubmitDeps {
   masto: mastodon.rest.Client;
@@ -65,7 +69,8 @@ async function finish(
 ): Promise<ComposeResult> {
   if (!request.editStatus) noteSent(newStatus);
   // A slow server's thread would be shown as it was kept, without this post.
-  await Promise.all([keeper.remove(), forgetAnswers()]);
+  const forgotten = Promise.race([forgetAnswers(), wait(LONGEST_WAIT_MS)]);
+  await Promise.all([keeper.remove(), forgotten]);
   return {
     type: request.editStatus ? "edit" : request.replyToStatus ? "reply" : "post",
     newStatus,
