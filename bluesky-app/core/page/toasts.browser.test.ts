@@ -41,6 +41,15 @@ test("a toast slides in, stays 3 s and leaves nothing behind", async () => {
   expect(element.isConnected).toBe(false);
 });
 
+test("a long reason can be read to its end", async () => {
+  showToast("x".repeat(100), { style: "error" });
+  await frames(2);
+  await vi.advanceTimersByTimeAsync(5900);
+  expect(shown()).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(shown()).toEqual([]);
+});
+
 test("in a page without frames it waits until somebody can see it", async () => {
   const waiting: FrameRequestCallback[] = [];
   const frame = vi.spyOn(window, "requestAnimationFrame").mockImplementation((run) => waiting.push(run));

@@ -4,6 +4,7 @@ import { addFromModule, raf } from "../utils.ts";
 
 const TOAST_GAP_PX = 8;
 export const DEFAULT_TIMEOUT_MS = 3000;
+const READING_MS_PER_CHARACTER = 60;
 /** Longer than the exit motion of the style sheet. */
 const REMOVE_AFTER_MS = 1000;
 
@@ -20,7 +21,7 @@ const STYLE_ICONS: Record<ToastStyle, IconTemplate> = {
 
 export interface ToastOptions {
   style?: ToastStyle;
-  /** In ms; 0 or less keeps the toast until it is dismissed. */
+  /** In ms, or as long as it takes to read; 0 or less keeps the toast until it is dismissed. */
   timeout?: number;
   iconTemplate?: IconTemplate;
 }
@@ -143,9 +144,15 @@ export function liftToasts(heightPx: number): () => void {
   return () => style.removeProperty("--toast-lift");
 }
 
+/** Reasons and advice take longer to read than "Post deleted". */
+const getReadingTimeMs = (message: string | TemplateResult): number =>
+  typeof message === "string"
+    ? Math.max(DEFAULT_TIMEOUT_MS, message.length * READING_MS_PER_CHARACTER)
+    : DEFAULT_TIMEOUT_MS;
+
 /** Tells the user how an action ended. A text is shown as text, never as markup. */
 export function showToast(message: string | TemplateResult, options: ToastOptions = {}): ToastHandle {
-  const { style = "default", timeout = DEFAULT_TIMEOUT_MS, iconTemplate } = options;
+  const { style = "default", timeout = getReadingTimeMs(message), iconTemplate } = options;
   const element = document.createElement("div");
   element.className = `toast ${style}`;
   element.dataset.testid = "toast";
