@@ -6,9 +6,10 @@ import { Logo } from "../kit/Logo.tsx";
 import { Link } from "../kit/links/Link.tsx";
 import { navigate, useSearchParams } from "../kit/links/router.tsx";
 import { useTitle } from "../kit/useTitle.ts";
+import { type AccountRecord, setCurrentAccountID } from "../storage/accounts.ts";
 import { store } from "../storage/store.ts";
 import { LatestRun } from "../util/latestRun.ts";
-import { openAuthPopup, watchAuthPopup } from "./authPopup.ts";
+import { openAuthPopup, watchAuthPopup, watchOtherSignIns } from "./authPopup.ts";
 import { beginSignIn, RegistrationRefusedError } from "./beginSignIn.ts";
 import { chooseServer } from "./chooseServer.ts";
 import { loadKnownServers } from "./knownServers.ts";
@@ -28,6 +29,15 @@ const canUsePopup = () => /^https?:$/.test(location.protocol);
  */
 function returnWithCode(code: string): void {
   location.replace(`${location.origin}${location.pathname}?code=${encodeURIComponent(code)}`);
+}
+
+/** Loads this page for an account that has been signed in beside it. */
+function followSignIn({ info, instanceURL }: AccountRecord): void {
+  setCurrentAccountID(info.id, instanceURL);
+  const route = store.session.get("loginRedirect") ?? "/";
+  store.session.del("loginRedirect");
+  history.replaceState(null, "", `${location.pathname}#${route}`);
+  location.reload();
 }
 
 /** Where somebody names their server; the password is asked for there. */
@@ -67,8 +77,12 @@ export function Login() {
       const address = await attempts.run(() => beginSignIn(server));
       if (!address) return;
       const popup = canUsePopup() ? openAuthPopup(address) : null;
-      if (popup) stopWatching.current = watchAuthPopup(popup, returnWithCode, () => setState("error"));
-      else location.href = address;
+      if (popup) {
+        stopWatching.current = watchAuthPopup(popup, returnWithCode, () => {
+          setState("error");
+          stopWatching.current = watchOtherSignIns(followSignIn);
+        });
+      } else location.href = address;
       setState("default");
     } catch (error) {
       if (error instanceof RegistrationRefusedError) {

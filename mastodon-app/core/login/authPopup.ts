@@ -1,3 +1,4 @@
+import { type AccountRecord, getAccounts } from "../storage/accounts.ts";
 import { attempt } from "../util/attempt.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { wait } from "../util/wait.ts";
@@ -47,6 +48,23 @@ export function watchAuthPopup(
     onError(new Error("Popup was closed before authentication completed"));
   }, CHECK_INTERVAL_MS);
   addEventListener("message", receive);
+  return stop;
+}
+
+/**
+ * Tells of an account that another window signs in. Some servers cut their pop-up off from the page that opened it: it
+ * looks closed from here, and then signs in by itself. Gives a function that ends it.
+ */
+export function watchOtherSignIns(onSignIn: (account: AccountRecord) => void): () => void {
+  const known = new Set(getAccounts().map(({ accessToken }) => accessToken));
+  const look = () => {
+    const account = getAccounts().find(({ accessToken }) => accessToken && !known.has(accessToken));
+    if (!account) return;
+    stop();
+    onSignIn(account);
+  };
+  const stop = () => removeEventListener("storage", look);
+  addEventListener("storage", look);
   return stop;
 }
 

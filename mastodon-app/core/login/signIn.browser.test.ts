@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openSession } from "../start/openSession.ts";
 import { createAccount } from "../storage/testStorage.ts";
-import { returnToOpener, watchAuthPopup } from "./authPopup.ts";
+import { returnToOpener, watchAuthPopup, watchOtherSignIns } from "./authPopup.ts";
 import { beginSignIn } from "./beginSignIn.ts";
 
 const SERVER = "a.example";
@@ -94,4 +94,21 @@ test("a pop-up whose opener is gone signs in itself, and an opener that wakes up
   receive(true);
   expect(onCode).toHaveBeenCalledExactlyOnceWith("1");
   expect(popup.close).toHaveBeenCalled();
+});
+
+test("a page that has lost its pop-up hears of the account that signs in there, and of no other change", () => {
+  const old = createAccount("1", SERVER, { accessToken: "old" });
+  const save = (...accounts: object[]) => {
+    localStorage.accounts = JSON.stringify(accounts);
+    dispatchEvent(new StorageEvent("storage", { key: "accounts" }));
+  };
+  save(old);
+  const onSignIn = vi.fn();
+  onTestFinished(watchOtherSignIns(onSignIn));
+  save({ ...old, updatedAt: 1 }, createAccount("3", SERVER, { accessToken: undefined }));
+  expect(onSignIn).not.toHaveBeenCalled();
+  const fresh = createAccount("2", SERVER, { accessToken: "new" });
+  save(old, fresh);
+  save(old, fresh);
+  expect(onSignIn).toHaveBeenCalledExactlyOnceWith(fresh);
 });
