@@ -1,6 +1,6 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
-import { findChromium } from "./tools/chromium.ts";
+import { findChromium, MOUSE_ARGUMENTS } from "./tools/chromium.ts";
 import type { ClientDescription } from "./tools/clientDescription.ts";
 import { clients, getProjectName } from "./tools/clients.ts";
 import { choosePackageCache } from "./tools/packageCache.ts";
@@ -37,7 +37,7 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
         enabled: true,
         headless: true,
         screenshotDirectory: "test-results",
-        provider: playwright({ launchOptions: { executablePath } }),
+        provider: playwright({ launchOptions: { executablePath, args: MOUSE_ARGUMENTS } }),
         instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
       },
     },

@@ -220,7 +220,10 @@ test("who is chosen by the arrows is named, and a press anywhere on a person tak
 
 test("Enter looks again for a name that could not be looked for", async () => {
   let isOnline = false;
-  stubServer(() => (isOnline ? [account("ann", "Ann")] : Response.json({}, { status: 503 })));
+  stubServer(({ url }) => {
+    if (!isOnline) return Response.json({}, { status: 503 });
+    return url.pathname.endsWith("/search") ? [account("ann", "Ann")] : [];
+  });
   draw(<MentionModal defaultSearchTerm="ann" onClose={() => {}} onSelect={() => {}} />);
   await expect.poll(() => document.body.textContent).toContain("Error loading accounts");
   isOnline = true;
