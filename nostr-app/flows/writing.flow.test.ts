@@ -119,10 +119,14 @@ test("an editor that can't be fetched costs no words, also when the page is load
   release("abort");
   const retry = page.getByRole("dialog").getByRole("button", { name: "Retry" });
   await retry.waitFor();
+  // Nobody is interrupted, nor made to think that the words are gone.
+  await page.keyboard.type(" home");
+  const firstWords = page.getByRole("dialog").getByRole("textbox", { name: "New Note" });
+  expect(await firstWords.inputValue()).toBe("On a train home");
   await page.unrouteAll({ behavior: "wait" });
   await Promise.all([page.waitForEvent("load"), retry.click()]);
   await openEditor(page);
-  await expect.poll(() => getEditor(page).textContent()).toBe("On a train");
+  await expect.poll(() => getEditor(page).textContent()).toBe("On a train home");
 });
 
 test("what was being written when the page ended is a draft afterwards, and goes out once", async () => {

@@ -29,7 +29,7 @@ const SETTLING_MS = 500;
 
 const NO_RELAYS: string[] = [];
 
-const ComposerBody = lazyPage<ComposerBodyProps>(loadComposerBody);
+const ComposerBody = lazyPage<ComposerBodyProps>(loadComposerBody, FirstWords);
 
 /** What the user wants to do next; it gets the id of the draft that was saved, if any. */
 type NextAction = (savedId?: string) => void;

@@ -56,7 +56,13 @@ function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): 
   };
 }
 
-function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>; props: Props }) {
+interface LazyPageProps<Props> {
+  code: PageCode<Props>;
+  props: Props;
+  Meanwhile?: ComponentType<Props> | undefined;
+}
+
+function LazyPage<Props extends object>({ code, props, Meanwhile }: LazyPageProps<Props>) {
   const [attempt, setAttempt] = useState(0);
   const Page = code.get() ?? use(code.load());
   if (Page) return <Page {...props} />;
@@ -69,7 +75,12 @@ function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>
     setAttempt(attempt + 1);
     return isThere;
   }
-  return <PageFailure onRetry={retry} arrival={code.getArrival()} />;
+  return (
+    <>
+      {Meanwhile && <Meanwhile {...props} />}
+      <PageFailure onRetry={retry} arrival={code.getArrival()} />
+    </>
+  );
 }
 
 interface PageFailureProps {
@@ -104,12 +115,16 @@ function PageFailure({ onRetry, arrival }: PageFailureProps) {
   );
 }
 
-/** A component whose code comes when it is first drawn. Draw it inside a `Suspense`. */
+/**
+ * A component whose code comes when it is first drawn. Draw it inside a `Suspense`. Where that shows something to work
+ * with, `Meanwhile` is the same for as long as the code fails to come.
+ */
 export function lazyPage<Props extends object>(
   fetchPage: () => Promise<ComponentType<Props>>,
+  Meanwhile?: ComponentType<Props>,
 ): ComponentType<Props> {
   const code = createPageCode(fetchPage);
-  return (props) => <LazyPage code={code} props={props} />;
+  return (props) => <LazyPage code={code} props={props} Meanwhile={Meanwhile} />;
 }
 
 /**
