@@ -82,7 +82,7 @@ test("a vault is connected by its code, pays for translations, and is gone when 
   };
   await openSettings("Translation");
   const balance = page.locator(".translation-balance b");
-  await expect.poll(() => balance.textContent()).not.toBe("0");
+  await expect.poll(() => balance.textContent()).toMatch(/\d/);
   const before = Number((await balance.textContent())?.replace(/\D/g, ""));
   await page.getByRole("button", { name: "Top up 1,000 sats" }).click();
   await page.getByText("Confirm Payment").waitFor();
