@@ -1,4 +1,5 @@
 import { type ComponentType, useState } from "react";
+import { flushSync } from "react-dom";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -69,3 +70,15 @@ test(
     await vi.waitFor(() => expect(getPending()).toBeNull());
   },
 );
+
+test("a question that Escape asks isn't taken back by the same press while it is on its way", async () => {
+  expectFirstNotes();
+  const Dialog = lazyDialog(() => new Promise<typeof Report>(() => {}));
+  await render(<Screen Dialog={Dialog} />);
+  const open = () => flushSync(() => document.querySelector("button")?.click());
+  document.addEventListener("keydown", open, { once: true });
+  await userEvent.keyboard("{Escape}");
+  expect(document.querySelector(".pending-dialog")).not.toBeNull();
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(document.querySelector(".pending-dialog")).toBeNull());
+});

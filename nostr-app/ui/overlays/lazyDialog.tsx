@@ -64,7 +64,11 @@ function PendingDialog({ load, onLoad, onClose, children }: PendingDialogProps) 
     };
   }, [load, onLoad, getClose]);
   useEffect(() => {
-    const handleKey = (event: KeyboardEvent) => event.key === "Escape" && !isComposing(event) && getClose()();
+    const openedAt = performance.now();
+    function handleKey(event: KeyboardEvent) {
+      // The press that has opened it arrives here, too.
+      if (event.key === "Escape" && event.timeStamp > openedAt && !isComposing(event)) getClose()();
+    }
     window.addEventListener("keydown", handleKey);
     return () => window.removeEventListener("keydown", handleKey);
   }, [getClose]);
