@@ -95,9 +95,17 @@ it("says nothing of a date that nobody can read", async () => {
 
 it("a tap presses no button that appears under the finger", async () => {
   const devTools = cdp() as { send(method: string, parameters?: object): Promise<unknown> };
+  // Nowhere near the post: what lies under the mouse shows its buttons already.
+  await devTools.send("Input.dispatchMouseEvent", { type: "mouseMoved", x: 1200, y: 750 });
   const pretendTouch = (enabled: boolean) => devTools.send("Emulation.setTouchEmulationEnabled", { enabled });
   await pretendTouch(true);
-  onTestFinished(async () => void (await pretendTouch(false)));
+  // On a busy machine the browser takes longer over a tap than any finger does.
+  const setPace = (playbackRate: number) => devTools.send("Animation.setPlaybackRate", { playbackRate });
+  await devTools.send("Animation.enable");
+  onTestFinished(async () => {
+    await Promise.all([pretendTouch(false), setPace(1)]);
+    await devTools.send("Animation.disable");
+  });
   await expect.poll(() => matchMedia("(hover: none)").matches).toBe(true);
   show({ status: createPost("1"), size: "s", showActionsBar: true });
   await expect.poll(() => document.querySelector(".favourite-button")).not.toBeNull();
@@ -113,7 +121,10 @@ it("a tap presses no button that appears under the finger", async () => {
     return (await clicked).target as Element;
   }
   const getPointerEvents = () => getComputedStyle(find(".actions-bar")).pointerEvents;
+  await setPace(0.001);
   expect((await tap(x + width / 2, y + height / 4)).closest("button")).toBeNull();
+  expect(getPointerEvents()).toBe("none");
+  await setPace(1);
   await expect.poll(getPointerEvents).toBe("auto");
   await tap(x, y + 300);
   // Nor one that has just disappeared
