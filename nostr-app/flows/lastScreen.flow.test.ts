@@ -80,8 +80,17 @@ async function openHome({ context, ...options }: OpenOptions = {}) {
 
 /** Opens the client in another tab and holds back its code until `start`. `change` is a script that runs first. */
 async function openAgain(before: Page, change = "") {
+  // What comes in late makes the first tab forget it, and keep it anew.
+  let kept: string | undefined;
+  await expect
+    .poll(async () => {
+      await leave(before);
+      kept = await before.evaluate(() => localStorage.lastScreen);
+      return kept;
+    })
+    .toBeTruthy();
   const page = await before.context().newPage();
-  await page.addInitScript(change);
+  await page.addInitScript(`localStorage.lastScreen = ${JSON.stringify(kept)}; ${change}`);
   let start = () => {};
   const started = new Promise<void>((resolve) => {
     start = resolve;

@@ -366,7 +366,11 @@ describe("two devices of one account and a peer", () => {
 
   test("what the relays would not take at first goes out by itself a little later", async () => {
     const relays = [getTestRelay("dm-busy")];
-    const ada = await startReadyDevice(relays);
+    const { dms, person, device, database } = await startReadyDevice(relays);
+    dms.destroy();
+    // It tries once more only: the relays must be ready by then.
+    const ada = await startDmDevice({ person, relays, device, database, retryAfterMs: 5000 });
+    await ada.start();
     const bo = await startReadyDevice(relays);
     await relays[0]?.behave({ refusesEvents: "error: busy" });
     const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "once more");
