@@ -98,6 +98,7 @@ test("relays that nobody could tell of at first need not be chosen again", async
   const person = createPerson();
   await publishDmRelays(person, [relay]);
   await relay.behave({ refusesConnections: true });
+  await relay.drop();
   logIn(person);
   await vi.waitFor(() => expect(get().state).toBe("need_relays"));
   await relay.behave({ refusesConnections: false });

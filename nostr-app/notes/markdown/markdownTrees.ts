@@ -6,7 +6,8 @@ import { createMarkdownTree, type MarkdownOptions } from "./createMarkdownTree.t
 const MAX_LENGTH_ON_PAGE = 4000;
 /** Its code has to come first, perhaps on a slow line. */
 const START_LIMIT_MS = 30_000;
-const WORK_LIMIT_MS = 1000;
+/** A phone takes seconds over an honest book chapter. The page goes on meanwhile. */
+const WORK_LIMIT_MS = 5000;
 
 const startWorker = () =>
   new Worker(new URL("./markdownWorker.ts", import.meta.url), { type: "module", name: "markdown" });
