@@ -38,9 +38,15 @@ test("each tab of a hashtag keeps its place, however short the other one is", as
     await userEvent.click(page.getByRole("tab", { name }));
     await frames(3);
   };
-  await frames(3);
   // The browser moves the page itself while posts above take their final height.
-  const place = window.scrollY;
+  let place = 0;
+  await expect
+    .poll(async () => {
+      place = window.scrollY;
+      await frames(10);
+      return window.scrollY - place;
+    })
+    .toBe(0);
   expect(place).toBeGreaterThan(1000);
   await openTab("Latest");
   await expect.poll(() => document.querySelectorAll(".feed-item").length).toBe(43);
