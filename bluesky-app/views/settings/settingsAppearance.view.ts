@@ -14,8 +14,6 @@ import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { settingsRowTemplate } from "./settingsRow.ts";
 
-const WARNING_DURATION_MS = 6000;
-
 const COLOR_SCHEMES: readonly { value: ColorScheme; label: string }[] = [
   { value: "system", label: "System" },
   { value: "light", label: "Light" },
@@ -30,7 +28,6 @@ function choose(update: () => void): void {
     console.warn("The choice can't be stored", error);
     showToast("There's no room left on this device to remember this. It lasts until you reload the page.", {
       style: "warning",
-      timeout: WARNING_DURATION_MS,
     });
   }
 }

@@ -34,7 +34,8 @@ function learnMore(
     .then(async ({ fetchNodeInfo }) => {
       // Behind the name in its people's handles there may be a web site that knows nothing of it, or speaks of itself.
       const own = await fetchNodeInfo(name).catch(() => undefined);
-      return own ?? fetchNodeInfo(uri || ownDomain);
+      const named = uri || ownDomain;
+      return own ?? (named === name ? undefined : fetchNodeInfo(named));
     })
     .catch(() => undefined)
     .then((nodeInfo) => keep("nodeInfos", nodeInfo ? { [name]: nodeInfo } : {}));

@@ -128,14 +128,13 @@ export function createSending(deps: SendingDeps) {
     recipient: string,
     wraps: GiftWraps,
     signer: EventSigner | undefined,
-    isStrict: boolean,
   ) {
     const [senderRelays, recipientRelays] = await Promise.all([
       client.fetchDmRelays(sender),
       client.fetchDmRelays(recipient),
     ]);
     await Promise.all([
-      publishGiftWraps(recipientRelays, wraps.recipientGiftWraps, signer, isStrict),
+      publishGiftWraps(recipientRelays, wraps.recipientGiftWraps, signer, true),
       senderRelays.length > 0 && publishGiftWraps(senderRelays, wraps.selfGiftWraps, signer, false),
     ]);
   }
@@ -174,7 +173,7 @@ export function createSending(deps: SendingDeps) {
       // What is written to a relay or a key that the recipient has left never arrives.
       await refresh(recipient, isAgain);
       const wraps = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
-      await publishToBoth(senderPubkey, recipient, wraps, signer, true);
+      await publishToBoth(senderPubkey, recipient, wraps, signer);
       pendingPublishData.delete(id);
       await saved.persistSendState(id);
       return true;

@@ -13,7 +13,6 @@ import { deletePublishedDraft, findDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 
 const FILE_PATIENCE_MS = 10_000;
-const EXPLANATION_DURATION_MS = 8000;
 
 type BuiltDraft = ReturnType<typeof buildDraftFromComposerSnapshot>;
 
@@ -85,8 +84,7 @@ export class DraftSaving {
       const isFull = error instanceof ApiError && error.data?.error === "DraftLimitReached";
       const message = isFull ? "You've reached the maximum number of drafts" : "Failed to save draft";
       const wayOut = error instanceof LeftOutError ? error.message : explainWayOut(error);
-      if (wayOut) showToast(`${message}. ${wayOut}`, { style: "error", timeout: EXPLANATION_DURATION_MS });
-      else showToast(message, { style: "error" });
+      showToast(wayOut ? `${message}. ${wayOut}` : message, { style: "error" });
       throw error;
     }
   }
