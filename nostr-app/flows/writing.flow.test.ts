@@ -92,11 +92,13 @@ test("what is written before the editor has come stands in it afterwards", async
 
 test("a picture that is pasted before the editor has come is uploaded where it was pasted", async () => {
   const { page, release } = await typeEarly("Look:");
-  await page.getByRole("textbox", { name: "New Note" }).evaluate((field, code) => {
+  // Where the focus is: until the window has come, its field takes the place of another one.
+  await page.evaluate((code) => {
     const clipboardData = new DataTransfer();
     const bytes = Uint8Array.from(atob(code), (letter) => letter.charCodeAt(0));
     clipboardData.items.add(new File([bytes], "image.png", { type: "image/png" }));
-    field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(paste);
   }, DOT_PNG);
   await page.keyboard.type("That is all.");
   release("continue");

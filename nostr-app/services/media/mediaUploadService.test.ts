@@ -28,6 +28,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
 });
 
 /** Servers by the first letter of their name; whatever isn't named succeeds. */
@@ -127,6 +128,40 @@ test("a server that never copies holds nobody up", async () => {
   await vi.waitFor(() => expect(requests).toContain("PUT b/mirror"), { interval: 1 });
   await vi.advanceTimersByTimeAsync(10_000);
   await expect(uploading).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
+});
+
+test.each([
+  { name: "the only server", servers: ["https://a.example/"], asked: ["HEAD a/upload"] },
+  {
+    name: "the only one of several that takes the file",
+    servers: ["https://a.example/", "https://b.example/"],
+    asked: ["HEAD a/upload", "HEAD b/upload", "HEAD a/upload"],
+  },
+])("a server that needs 12 s to answer costs no picture: $name", async ({ servers, asked }) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  // The platform's own doesn't know the pretended clock.
+  vi.spyOn(AbortSignal, "timeout").mockImplementation((milliseconds) => {
+    const controller = new AbortController();
+    setTimeout(() => controller.abort(new DOMException("Too late", "TimeoutError")), milliseconds);
+    return controller.signal;
+  });
+  const { service } = createTestService(
+    {
+      "HEAD a/upload": () =>
+        new Promise((resolve) => setTimeout(() => resolve(new Response(null, { status: 200 })), 12_000)),
+      "HEAD b/upload": refuse(403),
+    },
+    { fetchBlossomServerList: async () => servers },
+  );
+  const uploading = service.upload(file);
+  const isOver = vi.fn();
+  uploading.then(isOver, isOver);
+  while (isOver.mock.calls.length === 0) {
+    await vi.advanceTimersByTimeAsync(1000);
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+  await expect(uploading).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
+  expect(requests).toEqual([...asked, "PUT a/upload"]);
 });
 
 test.each([

@@ -6,7 +6,7 @@ import { createDraftEvent, type DraftEvent } from "../../events/draftEvent.ts";
 import { isObject, parseJson, readTexts } from "../../settings/formats.ts";
 import { readText } from "../../util/readText.ts";
 import { describeRejectedUpload, NO_PREFLIGHT_STATUSES } from "../../util/uploadErrors.ts";
-import { withTimeLimit } from "../../util/withTimeLimit.ts";
+import { TimeLimitError, withTimeLimit } from "../../util/withTimeLimit.ts";
 import {
   ask,
   checkAborted,
@@ -14,12 +14,13 @@ import {
   createAbortError,
   hashFile,
   isAbort,
+  PATIENT_TIME_LIMIT_MS,
   type UploadedFile,
   type UploadWatcher,
 } from "./uploadRequests.ts";
 
 const AUTHORIZATION_SECONDS = 3600;
-/** A server that doesn't answer must not keep the next one from being tried. */
+/** A server that doesn't answer must not keep the next one from being tried. It is asked again after the others. */
 const PREFLIGHT_TIME_LIMIT_MS = 10_000;
 /** Copies that take longer go on behind the scenes. */
 const MIRRORING_TIME_LIMIT_MS = 10_000;
@@ -62,13 +63,13 @@ const describeFile = ({ size, type }: File): Record<string, string> => ({
 async function uploadBlobToBlossomServer(
   server: string,
   { file, headers }: Blossom,
-  signal?: AbortSignal,
+  { signal, timeLimitMs }: { signal?: AbortSignal | undefined; timeLimitMs: number },
 ): Promise<UploadedFile> {
   const url = new URL("/upload", server);
   const preflight = await ask(
     url,
     { method: "HEAD", headers: { ...headers, ...describeFile(file) } },
-    { signal, timeLimitMs: PREFLIGHT_TIME_LIMIT_MS },
+    { signal, timeLimitMs },
   );
   if (!preflight.ok && !NO_PREFLIGHT_STATUSES.includes(preflight.status)) {
     throw new Error(
@@ -136,11 +137,13 @@ export async function uploadByBlossom(
     const listed = await findServers();
     const servers = listed.length > 0 ? listed : DEFAULT_BLOSSOM_SERVERS;
     const candidates = new Set([...servers, ...(fallbackServer ? [fallbackServer] : [])]);
+    const firstLimitMs = candidates.size > 1 ? PREFLIGHT_TIME_LIMIT_MS : PATIENT_TIME_LIMIT_MS;
+    const tries = [...candidates].map((server) => ({ server, timeLimitMs: firstLimitMs }));
     const blossom = await authorize(file, sign);
-    for (const server of candidates) {
+    for (const { server, timeLimitMs } of tries) {
       checkAborted(signal);
       try {
-        const uploaded = await uploadBlobToBlossomServer(server, blossom, signal);
+        const uploaded = await uploadBlobToBlossomServer(server, blossom, { signal, timeLimitMs });
         endProgress();
         onProgress(80);
         const others = servers.filter((other) => other !== server && !failed.has(other));
@@ -151,7 +154,11 @@ export async function uploadByBlossom(
       } catch (error) {
         if (isAbort(error, signal)) throw createAbortError();
         failed.add(server);
-        lastError = error;
+        // Another server's refusal tells more than this one's silence.
+        if (!(error instanceof TimeLimitError)) lastError = error;
+        else if (timeLimitMs < PATIENT_TIME_LIMIT_MS) {
+          tries.push({ server, timeLimitMs: PATIENT_TIME_LIMIT_MS });
+        }
       }
     }
     throw lastError;

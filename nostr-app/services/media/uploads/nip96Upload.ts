@@ -8,11 +8,10 @@ import {
   checkAborted,
   checkFileUrl,
   createAbortError,
+  PATIENT_TIME_LIMIT_MS,
   type UploadedFile,
   type UploadWatcher,
 } from "./uploadRequests.ts";
-
-const DISCOVERY_TIME_LIMIT_MS = 10_000;
 
 /** Where each service takes files, by the service's own address. */
 const nip96ServiceUploadUrlMap = new BoundedMap<string, string>({ maxSize: 50 });
@@ -21,7 +20,7 @@ async function findUploadUrl(service: string, signal?: AbortSignal): Promise<str
   const known = nip96ServiceUploadUrlMap.get(service);
   if (known) return known;
   const address = `${service}/.well-known/nostr/nip96.json`;
-  const response = await ask(address, {}, { signal, timeLimitMs: DISCOVERY_TIME_LIMIT_MS });
+  const response = await ask(address, {}, { signal, timeLimitMs: PATIENT_TIME_LIMIT_MS });
   const description: unknown = response.ok ? await response.json().catch(() => undefined) : undefined;
   const uploadUrl = readText(description, "api_url");
   if (!uploadUrl || !toHttpUrl(uploadUrl)) {

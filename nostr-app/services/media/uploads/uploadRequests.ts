@@ -2,6 +2,7 @@ import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { UPLOAD_ABORTED_MESSAGE } from "../../util/uploadErrors.ts";
 import { toHttpUrl } from "../../util/urlTests.ts";
+import { TimeLimitError } from "../../util/withTimeLimit.ts";
 
 export interface UploadWatcher {
   /** Gets whole percents. */
@@ -44,7 +45,10 @@ export function checkFileUrl(url: unknown): string {
   return url;
 }
 
-/** An answer of a server; without one the failure says so in words. */
+/** A server without another to take its place gets so long to answer: lines are slow, and so are some servers. */
+export const PATIENT_TIME_LIMIT_MS = 60_000;
+
+/** An answer of a server; without one the failure says so in words. One that comes too late is a `TimeLimitError`. */
 export async function ask(
   url: URL | string,
   request: RequestInit,
@@ -54,7 +58,9 @@ export async function ask(
   try {
     return await fetch(url, { ...request, signal: AbortSignal.any(limits) });
   } catch (error) {
-    throw isAbort(error, signal) ? createAbortError() : new Error("Network error");
+    if (isAbort(error, signal)) throw createAbortError();
+    const isLate = error instanceof DOMException && error.name === "TimeoutError";
+    throw isLate ? new TimeLimitError("Network error") : new Error("Network error");
   }
 }
 
