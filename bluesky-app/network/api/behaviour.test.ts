@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { settle } from "../auth/testKit.ts";
-import { ApiError, getServerMessage } from "./failures.ts";
+import { ApiError, getServerMessage, isUnanswered } from "./failures.ts";
 import { ANA, connect, faultOf, type SentCall } from "./testKit.ts";
 
 const BEN = "did:plc:ben2222222222222222222222";
@@ -146,6 +146,17 @@ test("records are written to the account's own repository, and edits never overw
     `{"repo":"${ANA}","collection":"app.bsky.actor.profile","rkey":"self","record":{"$type":"app.bsky.actor.profile","displayName":"Ana"},"swapRecord":null}`,
     `{"repo":"${ANA}","collection":"app.bsky.graph.list","rkey":"3klist","record":{"$type":"app.bsky.graph.list","name":"Cats"},"swapRecord":"cid-read-before"}`,
   ]);
+});
+
+test("what a server has written or deleted without a word is done; the page of a gateway in between is no answer", async () => {
+  const writes = (api: ReturnType<typeof connect>["api"]) => [
+    api.deletePost({ uri: postUri(1) }),
+    api.applyWrites([]),
+  ];
+  await Promise.all(writes(connect(() => new Response("")).api));
+  for (const write of writes(connect(() => new Response("<html>Sign in</html>")).api)) {
+    await expect(write).rejects.toSatisfy(isUnanswered);
+  }
 });
 
 test("a report without words, a message without extras and feedback without a receiver", async () => {

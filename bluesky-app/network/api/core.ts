@@ -56,6 +56,8 @@ export interface RequestOptions extends Omit<RequestInit, "body" | "headers" | "
   headers?: Record<string, string>;
   /** False where success comes without words; a refusal may have some. */
   parseJson?: boolean;
+  /** Some servers say nothing more than that it is done. */
+  mayBeEmpty?: boolean;
   stringifyBody?: boolean;
 }
 
@@ -105,6 +107,7 @@ export class XrpcClient {
       method = "GET",
       headers = {},
       parseJson = true,
+      mayBeEmpty = false,
       stringifyBody = true,
       ...passedOn
     }: RequestOptions = {},
@@ -123,7 +126,7 @@ export class XrpcClient {
       isLimited,
     );
     let data: unknown = null;
-    if (parseJson) data = response.data ?? (await this.#readBody(response, isLimited));
+    if (parseJson) data = response.data ?? (await this.#readBody(response, isLimited, mayBeEmpty));
     else if (!response.ok)
       data = response.data ?? (await this.#readBody(response, isLimited).catch(() => null));
     const answer = attachData(response, data as Data);
@@ -147,9 +150,10 @@ export class XrpcClient {
     }
   }
 
-  async #readBody(response: Response, isLimited: boolean): Promise<unknown> {
+  async #readBody(response: Response, isLimited: boolean, mayBeEmpty = false): Promise<unknown> {
+    const read = async () => (mayBeEmpty ? JSON.parse((await response.text()) || "null") : response.json());
     try {
-      return await (isLimited ? withTimeout(() => response.json(), ANSWER_PATIENCE_MS) : response.json());
+      return await (isLimited ? withTimeout(read, ANSWER_PATIENCE_MS) : read());
     } catch (error) {
       // The page of a gateway, or of a network that asks for a sign-in of its own.
       markUnanswered(error, response);
@@ -190,14 +194,14 @@ export class XrpcClient {
     body: object,
     {
       proxy,
-      parseJson = true,
       headers = {},
-    }: { proxy?: string; parseJson?: boolean; headers?: Record<string, string> } = {},
+      ...options
+    }: { proxy?: string } & Pick<RequestOptions, "parseJson" | "mayBeEmpty" | "headers"> = {},
   ): Promise<ApiResponse<Data>> {
     return this.request<Data>(nsid, {
       method: "POST",
       body,
-      parseJson,
+      ...options,
       headers: { ...(proxy ? { "atproto-proxy": proxy } : {}), ...headers },
     });
   }

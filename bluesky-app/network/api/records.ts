@@ -40,7 +40,7 @@ function requireReference(uri: string | undefined): string {
 export function createRecordOperations(xrpc: XrpcClient) {
   async function deleteRecord(collection: string, rkey: string): Promise<unknown> {
     const body = { repo: xrpc.session.did, collection, rkey };
-    return (await xrpc.post<unknown>("com.atproto.repo.deleteRecord", body)).data;
+    return (await xrpc.post<unknown>("com.atproto.repo.deleteRecord", body, { mayBeEmpty: true })).data;
   }
 
   /** Without a CID `swapRecord` still goes along as null: the write then only creates, never overwrites. */
@@ -143,7 +143,7 @@ export function createRecordOperations(xrpc: XrpcClient) {
 
     async applyWrites(writes: readonly Write[]): Promise<unknown> {
       const body = { repo: xrpc.session.did, writes, validate: true };
-      return (await xrpc.post<unknown>("com.atproto.repo.applyWrites", body)).data;
+      return (await xrpc.post<unknown>("com.atproto.repo.applyWrites", body, { mayBeEmpty: true })).data;
     },
 
     async uploadBlob(blob: Blob, { signal }: { signal?: AbortSignal } = {}): Promise<BlobRef> {
