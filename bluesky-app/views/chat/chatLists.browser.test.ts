@@ -173,7 +173,10 @@ test("a group's settings name its owner, and who brought whom", async () => {
   await userEvent.click(button("Leave this group chat"));
   await userEvent.click(button("Leave group chat"));
   await vi.waitFor(() =>
-    expect(showToast).toHaveBeenCalledWith("Owner must lock the group before leaving.", { style: "error" }),
+    expect(showToast).toHaveBeenCalledWith(
+      "Owner must lock the group before leaving. You can do that on bsky.app.",
+      { style: "error" },
+    ),
   );
   expect(document.querySelector("dialog")?.textContent).toContain('leave "Friends"?');
 });

@@ -1,3 +1,4 @@
+import { getPermalinkOrigin } from "../../core/navigation.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import type { Router } from "../../core/router.ts";
 import type { Signal } from "../../core/signals.ts";
@@ -30,7 +31,8 @@ interface Dependencies {
 }
 
 const KNOWN_LEAVE_FAILURES: Readonly<Record<string, string>> = {
-  OwnerCannotLeave: "Owner must lock the group before leaving.",
+  // This client can't lock it. Whoever isn't told which one can would never get out.
+  OwnerCannotLeave: `Owner must lock the group before leaving. You can do that on ${new URL(getPermalinkOrigin()).host}.`,
   InvalidConvo: "Conversation not found.",
 };
 
