@@ -8,6 +8,7 @@ import { FavoriteRelaysContext } from "../../providers/contexts/FavoriteRelaysCo
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
@@ -218,6 +219,18 @@ test("a text that is there from the start can be posted as it is", async () => {
   await openEditor({ defaultContent: "\nLook at this" });
   await press("Post");
   await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe("Look at this");
+});
+
+test("a post doesn't go out with a line that says that its picture is missing", async () => {
+  const showError = vi.spyOn(toast, "error");
+  await openEditor({ defaultContent: 'Look at this\n[Error uploading "image.png"]' });
+  await press("Post");
+  await expect.poll(() => showError.mock.lastCall?.[0]).toBe('Failed to post: [Error uploading "image.png"]');
+  await getText().fill("Look at this");
+  await press("Post");
+  await expect
+    .poll(() => send.mock.calls.map(([{ draftEvent }]) => draftEvent.content))
+    .toEqual(["Look at this"]);
 });
 
 test("however often somebody presses, one post is handed over", async () => {

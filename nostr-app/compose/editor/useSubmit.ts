@@ -7,6 +7,7 @@ import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { getTargetUrls } from "../options/postTargets.ts";
 import { uploadAnew } from "../uploads/uploadAnew.ts";
+import { findErrorText } from "../uploads/uploadPlaceholders.ts";
 import { buildPostEvent, leaveOutEmojiSets } from "./buildPostEvent.ts";
 import { canPostWithAccount, resolvePostSigner } from "./postAccounts.ts";
 import { getParent, isComplete, type PostInput } from "./postInput.ts";
@@ -55,6 +56,9 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
     const isSameUser = followAccount();
     const isWanted = () => isMounted.current && getLatest().isOpen && isSameUser();
     if (!postAsAccount) return false;
+    // Nobody wants others to read that, and what is out can't be changed.
+    const uploadError = findErrorText(post.text);
+    if (uploadError) throw new Error(uploadError);
     const state = await postDraftService.getState(saving.getId());
     if (!isWanted()) return false;
     // Where another tab is only about to send it, the queue sends it once.

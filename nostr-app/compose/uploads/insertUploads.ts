@@ -3,6 +3,7 @@ import type { EditorState } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import type { MediaUploadOptions } from "../../services/media/mediaUploadService.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
+import { toastUploadError } from "./toastUploadError.ts";
 import { claimName, getErrorText, getPlaceholder } from "./uploadPlaceholders.ts";
 
 export interface UploadOptions extends Pick<MediaUploadOptions, "getAuthor"> {
@@ -75,12 +76,13 @@ export function insertUploads(view: EditorView, files: File[], options: Uploadin
     const uploading = mediaUploadService.upload(file, { getAuthor, onProgress, signal });
     const result = await uploading.catch((error: unknown) => {
       console.error("Upload failed:", error);
+      if (!editorSignal.aborted) toastUploadError(error);
       return undefined;
     });
     // Nobody is left to write for.
     if (editorSignal.aborted) return;
     onUploadEnd?.(file);
-    if (!result) replaceText(view, placeholder, getErrorText(name));
+    if (!result) replaceText(view, placeholder, signal.aborted ? "" : getErrorText(name));
     else if (!replaceText(view, placeholder, result.url)) appendParagraph(view, result.url);
   }
 

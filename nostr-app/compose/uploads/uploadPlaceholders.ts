@@ -4,6 +4,10 @@ import type { JSONContent } from "@tiptap/core";
 export const getPlaceholder = (fileName: string) => `[Uploading "${fileName}"...]`;
 export const getErrorText = (fileName: string) => `[Error uploading "${fileName}"]`;
 
+/** What a text says of a file that is not in it, if anything. */
+export const findErrorText = (text: string): string | undefined =>
+  /\[Error uploading ".*?"\]/.exec(text)?.[0];
+
 /** By which an upload is found in the text: browsers call every pasted picture "image.png". */
 export function claimName(takenNames: Set<string>, fileName: string): string {
   let name = fileName;

@@ -5,6 +5,7 @@ import { Paragraph } from "@tiptap/extension-paragraph";
 import { Text } from "@tiptap/extension-text";
 import { UndoRedo } from "@tiptap/extensions";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { toast } from "../../providers/toast.ts";
 import type { MediaUploadOptions, MediaUploadResult } from "../../services/media/mediaUploadService.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
 import { serializeEditor } from "../editor/serializeEditor.ts";
@@ -15,7 +16,7 @@ interface RunningUpload {
   file: File;
   options: MediaUploadOptions;
   succeed: (url: string) => void;
-  fail: () => void;
+  fail: (reason?: string) => void;
 }
 
 let uploads: RunningUpload[] = [];
@@ -27,8 +28,8 @@ beforeEach(() => {
   vi.spyOn(mediaUploadService, "upload").mockImplementation(
     (file, options = {}) =>
       new Promise<MediaUploadResult>((resolve, reject) => {
-        const fail = () => reject(new Error("Upload aborted"));
-        options.signal?.addEventListener("abort", fail);
+        const fail = (reason = "Upload aborted") => reject(new Error(reason));
+        options.signal?.addEventListener("abort", () => fail());
         uploads.push({ file, options, succeed: (url) => resolve({ url, tags: [] }), fail });
       }),
   );
@@ -81,6 +82,20 @@ test("each dropped file keeps its own line, whichever is there first, and what i
   await expect.poll(getText).toBe('Look:\n[Uploading "a.png"...]\nhttps://m.example/b.mp4');
   uploads[0]?.fail();
   await expect.poll(getText).toBe('Look:\n[Error uploading "a.png"]\nhttps://m.example/b.mp4');
+});
+
+test("a refusal is told with its reason; a file that the user has cancelled leaves nothing in the text", async () => {
+  const showError = vi.spyOn(toast, "error");
+  const cancels: (() => void)[] = [];
+  const { editor, getText } = createTestEditor("<p>Look:</p>", {
+    onUploadStart: (_, cancel) => cancels.push(cancel),
+  });
+  editor.commands.focus("end");
+  drop(editor, createFile("a.png"), createFile("b.png"));
+  cancels[0]?.();
+  uploads[1]?.fail("m.example (413): File is too large");
+  await expect.poll(getText).toMatch(/^Look:\n+\[Error uploading "b.png"\]$/);
+  expect(showError.mock.calls.map(([text]) => text)).toEqual(["m.example (413): File is too large"]);
 });
 
 test("two pasted pictures of one name keep their places, whichever is there first", async () => {

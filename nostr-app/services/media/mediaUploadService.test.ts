@@ -10,6 +10,7 @@ const HASH = "ab".repeat(32);
 const person = createPerson();
 const file = new File(["a film"], "a.mp4", { type: "video/mp4" });
 const silence: Answer = () => new Promise(() => {});
+const fail: Answer = () => Promise.reject(new TypeError("Failed to fetch"));
 const refuse =
   (status: number, body = "", headers = {}): Answer =>
   () =>
@@ -42,7 +43,7 @@ function createTestService(answers: Record<string, Answer>, changes: Partial<Med
       answers[name] ?? (method === "PUT" ? take(`https://${url.hostname}/${HASH}.mp4`) : refuse(200));
     return new Promise<Response>((resolve, reject) => {
       signal?.addEventListener("abort", () => reject(signal.reason));
-      Promise.resolve(answer()).then(resolve);
+      Promise.resolve(answer()).then(resolve, reject);
     });
   });
   const client: MediaUploadServiceDeps = {
@@ -103,6 +104,14 @@ test.each([
     "PUT c/upload": answer,
   });
   await expect(service.upload(file)).rejects.toThrow(message);
+});
+
+test("a server whose refusal to be asked beforehand can't be read still gets the file", async () => {
+  const { service } = createTestService(
+    { "HEAD a/upload": fail },
+    { fetchBlossomServerList: async () => ["https://a.example/"] },
+  );
+  await expect(service.upload(file)).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
 });
 
 test.each(["HEAD a/upload", "PUT a/upload", "PUT c/mirror"])(

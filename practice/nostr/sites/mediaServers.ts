@@ -57,7 +57,9 @@ export function createMediaRoutes(addresses: Addresses, store: MediaStore): Rout
   };
   return {
     "HEAD /upload"(call) {
-      if (!MEDIA_SERVERS[call.site]?.checksFirst) return new Answer(404);
+      // Pages of other sites can't read such an answer.
+      const hidden = { "access-control-allow-origin": "null" };
+      if (!MEDIA_SERVERS[call.site]?.checksFirst) return new Answer(404, "", hidden);
       const size = Number(call.headers["x-content-length"]);
       return findRefusal(call, String(call.headers["x-sha-256"]), size) ?? new Answer(200);
     },

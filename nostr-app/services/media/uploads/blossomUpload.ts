@@ -70,8 +70,12 @@ async function uploadBlobToBlossomServer(
     url,
     { method: "HEAD", headers: { ...headers, ...describeFile(file) } },
     { signal, timeLimitMs },
-  );
-  if (!preflight.ok && !NO_PREFLIGHT_STATUSES.includes(preflight.status)) {
+  ).catch((error: unknown) => {
+    if (isAbort(error, signal) || error instanceof TimeLimitError) throw error;
+    // Servers that can't be asked beforehand often say so in a way that browsers keep from pages.
+    return undefined;
+  });
+  if (preflight && !preflight.ok && !NO_PREFLIGHT_STATUSES.includes(preflight.status)) {
     throw new Error(
       describeRejectedUpload(server, preflight.status, preflight.headers.get("x-reason") ?? ""),
     );
