@@ -39,6 +39,9 @@ function withSenderKey<T extends Pick<DmConversation, "encryptionPubkey" | "encr
   return { ...conversation, encryptionPubkey: key.pubkey, encryptionPubkeyAt: key.at };
 }
 
+/** Until when the account has read, as its own message tells. */
+const getReadTime = ({ createdAt, readUntil = createdAt }: DmMessage): number => readUntil;
+
 const isHidden = (message: DmMessage, conversation: DmConversation | null | undefined) =>
   message.createdAt <= (conversation?.deletedAt ?? Number.NEGATIVE_INFINITY) ||
   conversation?.deletedIds?.includes(message.id) === true;
@@ -88,6 +91,16 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
   const inHistoryTurn = <T>(account: string, step: () => Promise<T>) =>
     runInTurn(`messages of ${account}`, step);
 
+  /** The time of the newest message from the other one that this device knows. */
+  async function findReadTime(account: string, peer: string, stored: DmConversation | null): Promise<number> {
+    const markTime = getMarkTime(stored);
+    const recent = await database.getDmMessages(getParticipantsKey(account, peer), { limit: NEWEST_COUNT });
+    const theirs = recent.filter((message) => message.senderPubkey === peer && !isReaction(message));
+    // Among many others it was not looked for.
+    const newestAt = findNewest(theirs)?.createdAt ?? (recent.length < NEWEST_COUNT ? 0 : markTime);
+    return Math.min(Math.max(newestAt, storage.getLastReadDmTime(account, peer)), markTime);
+  }
+
   function applyMessage(
     account: string,
     peer: string,
@@ -105,7 +118,8 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
     const isLatest = createdAt >= lastMessageAt;
     const isShown = isLatest && !isReaction(message);
     const isOwnLatest = isShown && isOwn;
-    if (isOwnLatest && createdAt > readAt) storage.setLastReadDmTime(account, peer, createdAt);
+    const ownReadAt = getReadTime(message);
+    if (isOwnLatest && ownReadAt > readAt) storage.setLastReadDmTime(account, peer, ownReadAt);
     const unreadCount = (stored?.unreadCount ?? 0) + (isUnread ? 1 : 0);
     const changed: DmConversation = {
       ...stored,
@@ -125,11 +139,14 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
     const participants = getParticipantsKey(account, peer);
     const newest = await database.getDmMessages(participants, { after, limit: NEWEST_COUNT });
     const readAt = storage.getLastReadDmTime(account, peer);
-    const oldest = newest[0];
+    const oldestAt = newest[0]?.createdAt ?? 0;
     const reachesRead =
       newest.length < NEWEST_COUNT ||
-      (oldest !== undefined && oldest.createdAt <= readAt) ||
-      newest.some((message) => message.senderPubkey === account && !isReaction(message));
+      oldestAt <= readAt ||
+      newest.some(
+        (message) =>
+          message.senderPubkey === account && !isReaction(message) && getReadTime(message) >= oldestAt,
+      );
     if (reachesRead) return newest;
     return database.getDmMessages(participants, { after: Math.max(after, readAt), limit: MAX_COUNTED });
   }
@@ -149,7 +166,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       const newest = findNewest(shown);
       if (!newest && !stored) return undefined;
       const own = shown.filter(({ senderPubkey }) => senderPubkey === account);
-      const ownAt = findNewest(own)?.createdAt ?? 0;
+      const ownAt = Math.max(0, ...own.map(getReadTime));
       if (ownAt > storage.getLastReadDmTime(account, peer)) storage.setLastReadDmTime(account, peer, ownAt);
       const readAt = storage.getLastReadDmTime(account, peer);
       const unread = recent.filter(
@@ -227,6 +244,14 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
     updateConversation: (account: string, peer: string, message: DmMessage, key?: SenderKey): Promise<void> =>
       changeConversation(account, peer, async (stored) => applyMessage(account, peer, stored, message, key)),
 
+    /** One that was written here. What the other one wrote before it may still be on its way, and is news then. */
+    storeWritten: (account: string, peer: string, message: DmMessage): Promise<void> =>
+      changeConversation(account, peer, async (stored) => {
+        const written = { ...message, readUntil: await findReadTime(account, peer, stored) };
+        await saved.saveMessage(written);
+        return applyMessage(account, peer, stored, written, undefined);
+      }),
+
     /** Only for a conversation that is there. */
     recordSenderKey: (account: string, peer: string, key: SenderKey): Promise<void> =>
       changeConversation(account, peer, async (stored) => (stored ? withSenderKey(stored, key) : undefined)),
@@ -275,7 +300,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
     async markConversationAsRead(account: string, peer: string): Promise<void> {
       let wasUnread = false;
       await changeConversation(account, peer, async (stored) => {
-        storage.setLastReadDmTime(account, peer, getMarkTime(stored));
+        storage.setLastReadDmTime(account, peer, await findReadTime(account, peer, stored));
         if (!stored || stored.unreadCount === 0) return undefined;
         wasUnread = true;
         return { ...stored, unreadCount: 0 };

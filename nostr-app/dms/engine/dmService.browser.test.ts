@@ -299,29 +299,40 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => failed).toHaveBeenCalledOnce();
   });
 
-  test("who reacts before the friend's last words have come still hears of them", async () => {
-    const relays = [getTestRelay("dm-reaction-first")];
-    const ada = await startReadyDevice(relays);
-    const bo = await startReadyDevice(relays);
-    const now = Date.now;
-    let passedMs = 0;
-    vi.spyOn(Date, "now").mockImplementation(() => now() + passedMs);
-    const { id } = await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "Five o'clock?");
-    await expect.poll(() => ada.readTexts(bo)).toHaveLength(1);
-    await ada.dms.markConversationAsRead(ada.pubkey, bo.pubkey);
-    ada.dms.resetEncryption();
-    passedMs = 5000;
-    const last = await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "No, six!");
-    await expect.poll(() => bo.dms.getSendingStatus(last.id)).toBe("sent");
-    passedMs = 10_000;
-    await ada.dms.sendReaction(ada.pubkey, bo.pubkey, id, "👍");
-    await ada.dms.markConversationAsRead(ada.pubkey, bo.pubkey);
-    await ada.start();
-    await expect.poll(() => ada.readTexts(bo)).toEqual(["Five o'clock?", "No, six!", "👍"]);
-    await expect.poll(() => getUnread(ada, bo)).toBe(1);
-    const [conversation] = await ada.dms.getConversations(ada.pubkey);
-    expect(conversation?.lastMessageRumor?.content).toBe("No, six!");
-  });
+  test.each(["reacts", "writes"])(
+    "who %s before the friend's last words have come still hears of them",
+    async (act) => {
+      const relays = [getTestRelay(`dm-late-${act}`)];
+      const ada = await startReadyDevice(relays);
+      const bo = await startReadyDevice(relays);
+      const now = Date.now;
+      let passedMs = 0;
+      vi.spyOn(Date, "now").mockImplementation(() => now() + passedMs);
+      const { id } = await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "Five o'clock?");
+      await expect.poll(() => ada.readTexts(bo)).toHaveLength(1);
+      await ada.dms.markConversationAsRead(ada.pubkey, bo.pubkey);
+      ada.dms.resetEncryption();
+      passedMs = 5000;
+      const last = await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "No, six!");
+      await expect.poll(() => bo.dms.getSendingStatus(last.id)).toBe("sent");
+      passedMs = 10_000;
+      const isReaction = act === "reacts";
+      if (isReaction) await ada.dms.sendReaction(ada.pubkey, bo.pubkey, id, "👍");
+      else await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "👍");
+      await ada.dms.markConversationAsRead(ada.pubkey, bo.pubkey);
+      await ada.start();
+      await expect.poll(() => ada.readTexts(bo)).toEqual(["Five o'clock?", "No, six!", "👍"]);
+      await expect.poll(() => getUnread(ada, bo)).toBe(1);
+      const [conversation] = await ada.dms.getConversations(ada.pubkey);
+      expect(conversation?.lastMessageRumor?.content).toBe(isReaction ? "No, six!" : "👍");
+
+      // For all that another device knows, who has answered has read.
+      const tablet = await startSecondDevice(ada);
+      await tablet.start();
+      await expect.poll(() => tablet.readTexts(bo)).toHaveLength(3);
+      await expect.poll(() => getUnread(tablet, bo)).toBe(isReaction ? 2 : 0);
+    },
+  );
 
   test("a reaction to old words that an earlier page has left goes out", async () => {
     const relays = [getTestRelay("dm-reaction-left")];

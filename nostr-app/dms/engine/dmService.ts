@@ -50,6 +50,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     forgetActiveConversation,
     storeHistory: _,
     receiveMessage: __,
+    storeWritten: ___,
     ...conversationActions
   } = conversations;
   const keyAgreement = createKeyAgreement({ engine, restart, resetEncryption });

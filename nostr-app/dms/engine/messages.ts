@@ -14,6 +14,7 @@ function mergeMessage(message: DmMessage, stored: DmMessage | undefined): DmMess
     ...(known !== undefined && { verified: known }),
     ...(stored.sendState && { sendState: stored.sendState }),
     ...(stored.wrapped && { wrapped: stored.wrapped }),
+    ...(stored.readUntil !== undefined && { readUntil: stored.readUntil }),
   };
 }
 

@@ -272,9 +272,8 @@ export function createSending(deps: SendingDeps) {
     // Other tabs take a stored message that nobody sends for one that an earlier page has left.
     await new Promise<void>((resolve, reject) => {
       const store = async () => {
-        await saved.saveMessage(message);
-        // After a reaction, what the other one has written before it may still come, and is news.
-        if (!isReaction(message)) await conversations.updateConversation(sender, recipient, message);
+        if (isReaction(message)) await saved.saveMessage(message);
+        else await conversations.storeWritten(sender, recipient, message);
         resolve();
       };
       void deliverMessage(message, { store }).then(() =>

@@ -42,6 +42,8 @@ export interface DmMessage {
   sendState?: "sending" | "failed";
   /** Of one that may not be out yet. Whichever page sends it again sends the same. */
   wrapped?: WrappedMessage;
+  /** Of the newest message that its writer could have read. Without it that is all until its own time. Seconds. */
+  readUntil?: number;
   replyTo?: { id: string; content: string; senderPubkey: string; tags: string[][] };
 }
 
