@@ -2,7 +2,6 @@ import { hexToBytes } from "@noble/hashes/utils.js";
 import { BunkerSigner } from "nostr-tools/nip46";
 import { generateSecretKey } from "nostr-tools/pure";
 import type { Signer } from "../../services/client/signer.ts";
-import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { parseBunkerInput } from "./bunkerPointer.ts";
 import { RemoteSigner } from "./RemoteSigner.ts";
 
@@ -33,8 +32,7 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
       return this.pubkey;
     }
     try {
-      const connecting = this.ask((client) => client.connect());
-      await withTimeLimit(connecting, timeout, "Bunker connect timeout");
+      await this.askWithin(timeout, "Bunker connect timeout", (client) => client.connect());
       return await this.getPublicKey();
     } catch (error) {
       this.close();
@@ -43,10 +41,8 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
   }
 
   async getPublicKey(timeout = BUNKER_TIMEOUT): Promise<string> {
-    this.pubkey ??= await withTimeLimit(
-      this.ask((client) => client.getPublicKey()),
-      timeout,
-      "Bunker getPublicKey timeout",
+    this.pubkey ??= await this.askWithin(timeout, "Bunker getPublicKey timeout", (client) =>
+      client.getPublicKey(),
     );
     return this.pubkey;
   }

@@ -4,6 +4,7 @@ import type { BunkerSigner, BunkerSignerParams } from "nostr-tools/nip46";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
+import { TimeLimitError, withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { toBunkerUrl } from "./bunkerPointer.ts";
 import { SignerPool } from "./SignerPool.ts";
 
@@ -12,6 +13,9 @@ function openAuthorizationPage(address: string): void {
   const url = toHttpUrl(address);
   if (url) window.open(url, "_blank", "noopener,noreferrer");
 }
+
+/** So long its user may take there. */
+const AUTHORIZATION_TIME_LIMIT_MS = 300_000;
 
 /** The library's own reports are written for developers, and one of them repeats a whole event. */
 function describeFailure(error: unknown): unknown {
@@ -36,10 +40,14 @@ export abstract class RemoteSigner {
   protected pubkey: string | undefined;
   // Relays of its own, so that closing them ends every wait.
   protected readonly pool = new SignerPool();
+  #isUserAsked = false;
   /** Each request has its time limit here: the library's would end it with a text of its own. */
   protected readonly clientOptions: BunkerSignerParams = {
     pool: this.pool,
-    onauth: openAuthorizationPage,
+    onauth: (address) => {
+      this.#isUserAsked = true;
+      openAuthorizationPage(address);
+    },
     timeout: 0,
     authTimeout: 0,
   };
@@ -63,6 +71,22 @@ export abstract class RemoteSigner {
       return await request(this.client);
     } catch (error) {
       throw describeFailure(error);
+    }
+  }
+
+  /** One request of a login. A signer that has sent its user to a page is no silent one. */
+  protected async askWithin<T>(
+    milliseconds: number,
+    message: string,
+    request: (client: BunkerSigner) => Promise<T>,
+  ): Promise<T> {
+    this.#isUserAsked = false;
+    const asking = this.ask(request);
+    try {
+      return await withTimeLimit(asking, milliseconds, message);
+    } catch (error) {
+      if (!(error instanceof TimeLimitError) || !this.#isUserAsked) throw error;
+      return withTimeLimit(asking, AUTHORIZATION_TIME_LIMIT_MS, message);
     }
   }
 

@@ -102,6 +102,38 @@ test("an authorisation page opens only when it is a web page", async () => {
   signer.close();
 });
 
+test("whoever has to agree on a page of the signer first has the time for it", async () => {
+  const { bunker } = await startBunker("signers-slow-page");
+  const { carryOut, send } = bunker;
+  const signer = new BunkerLoginSigner();
+  const clientPubkey = getPublicKey(hexToBytes(signer.getClientSecretKey()));
+  const opened = new Promise<void>((resolve) => {
+    vi.spyOn(window, "open").mockImplementation(() => {
+      resolve();
+      return null;
+    });
+  });
+  let agree = () => {};
+  const agreed = new Promise<void>((resolve) => {
+    agree = resolve;
+  });
+  bunker.handle = async (request) => {
+    if (request.method === "connect") {
+      await send(clientPubkey, { id: request.id, result: "auth_url", error: "https://signer.example/allow" });
+      await agreed;
+    }
+    return carryOut(request);
+  };
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const login = signer.login(bunker.url);
+  await opened;
+  await vi.advanceTimersByTimeAsync(60_000);
+  agree();
+  expect(await login).toBe(bunker.accountPubkey);
+  signer.close();
+});
+
 test("a signer that has read the client's address connects by itself, an impostor doesn't", async () => {
   const { relay, bunker } = await startBunker("signers-code");
   const clientKey = generateSecretKey();
