@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { RequestTracker } from "../../dataLayer/requestTracker.ts";
-import { ApiError, explainSuspension, isUnanswered, SignedOutError } from "../../network/api.ts";
+import { ApiError, explainSuspension, explainWayOut, isUnanswered } from "../../network/api.ts";
 
 export interface LoadErrorOptions {
   heading?: string;
@@ -14,7 +14,8 @@ export interface LoadErrorOptions {
 
 /** Null when the server itself has refused, for a reason that lies in the request. */
 export function describeOutage(error: unknown): string | null {
-  if (error instanceof SignedOutError) return error.message;
+  const wayOut = explainWayOut(error);
+  if (wayOut) return wayOut;
   // Of somebody else's account the network says the same with another status.
   if (error instanceof ApiError && error.status === 401) return explainSuspension(error);
   if (!isUnanswered(error)) return null;
@@ -38,7 +39,7 @@ export function loadErrorTemplate(
   return html`<div class="empty-state" role="alert">
     ${heading ? html`<h2>${heading}</h2>` : nothing}
     <p>${message}</p>
-    ${outage ? html`<p>${outage}</p>` : nothing}
+    ${outage && !String(message).includes(outage) ? html`<p>${outage}</p>` : nothing}
     ${actions}
     <button type="button" class="rounded-button" ?disabled=${isRetrying} @click=${() => onRetry()}>
       Try again${isRetrying ? html` <span class="spinner" aria-hidden="true"></span>` : nothing}

@@ -116,7 +116,10 @@ it("opens the composer each time that an address asks for a new post", async () 
   expect(composePost).toHaveBeenLastCalledWith(expect.objectContaining({ text: "Sign" }));
 });
 
-it("offers a look at the maker of a feed that fails", async () => {
+it.each([
+  [502, /View profile/],
+  [429, /^(?!.*feed owner).*Try again in a few minutes\./s],
+])("of a feed that fails with %i, only who can help is named", async (status, text) => {
   screen = await openScreen(homeView, {
     preferences: pinning("broken").map((record) => ({
       ...record,
@@ -126,11 +129,11 @@ it("offers a look at the maker of a feed that fails", async () => {
       getFeedGenerators: async (uris: string[]) => uris.map((uri) => makeFeed(uri)),
       getFollowingFeed: async () => ({ feed: [], cursor: null }),
       getFeed: async () => {
-        throw createRefusal(502);
+        throw createRefusal(status);
       },
     },
   });
-  await vi.waitFor(() => expect(screen?.root.querySelector("main a")?.textContent).toBe("View profile"));
+  await vi.waitFor(() => expect(screen?.root.querySelector("main")?.textContent).toMatch(text));
 });
 
 it("says that one has been signed out, and blames nobody for it", async () => {
