@@ -44,6 +44,9 @@ function readKey(text: string): Uint8Array {
 export function createLogins(deps: LoginDeps): Logins {
   const { storage, current, askPassword, keepRemoteSigner, publishFirstLists } = deps;
 
+  /** The last try with a remote signer, which may have let this client in all the same, and knows it by this key. */
+  let unfinished: { input: string; clientSecretKey: string } | undefined;
+
   /** The account stands either way; its owner must know when its key doesn't. */
   async function checkSaved(): Promise<void> {
     try {
@@ -146,8 +149,13 @@ export function createLogins(deps: LoginDeps): Logins {
     async bunkerLogin(input, centralUrl, newKey) {
       const number = current.begin();
       const { BunkerLoginSigner } = await fetchCode(() => import("../signers/BunkerLoginSigner.ts"));
-      const signer = new BunkerLoginSigner();
-      const finishing = finishRemote(number, signer, await signer.login(input), centralUrl, Boolean(newKey));
+      const signer = new BunkerLoginSigner(
+        unfinished?.input === input ? unfinished.clientSecretKey : undefined,
+      );
+      unfinished = { input, clientSecretKey: signer.getClientSecretKey() };
+      const pubkey = await signer.login(input);
+      unfinished = undefined;
+      const finishing = finishRemote(number, signer, pubkey, centralUrl, Boolean(newKey));
       if (newKey) {
         // The signer elsewhere may take its time, and the account is in use meanwhile.
         const owner = new NsecSigner();

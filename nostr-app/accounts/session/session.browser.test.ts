@@ -257,6 +257,23 @@ test("a remote signer's own key is never taken for the user's", async () => {
   await eventually(async () => expect(await relay.connections()).toBe(1));
 });
 
+test("a remote signer whose answer got lost lets the same client in again, though its secret is used", async () => {
+  const bunker = await createTestBunker(getTestRelay("session-once").url, ada.key);
+  onTestFinished(bunker.close);
+  let knownClient: string | undefined;
+  let isFirst = true;
+  bunker.handle = async (request) => {
+    knownClient ??= request.clientPubkey;
+    if (request.clientPubkey !== knownClient) throw new Error("The secret is used");
+    if (isFirst) throw new Error("The line is slow");
+    return bunker.carryOut(request);
+  };
+  const { session } = await startTestAccounts();
+  await expect(session.actions.bunkerLogin(bunker.url)).rejects.toThrow("The line is slow");
+  isFirst = false;
+  expect(await session.actions.bunkerLogin(bunker.url)).toBe(ada.pubkey);
+});
+
 test("signed out in another tab, this one ends its login, too", async () => {
   localStorage.clear();
   const frame = document.createElement("iframe");

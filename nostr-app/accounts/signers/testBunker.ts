@@ -10,6 +10,7 @@ interface TestRequest {
   id: string;
   method: string;
   params: string[];
+  clientPubkey: string;
 }
 
 /**
@@ -70,7 +71,7 @@ export async function createTestBunker(relayUrl: string, accountKey: Uint8Array 
 
   async function answer(event: NostrEvent): Promise<void> {
     const text = decrypt(event.content, getConversationKey(signerKey, event.pubkey));
-    const request: TestRequest = JSON.parse(text);
+    const request: TestRequest = { ...JSON.parse(text), clientPubkey: event.pubkey };
     bunker.requests.push(request.method);
     const result = await bunker.handle(request).then(
       (given) => ({ result: given }),

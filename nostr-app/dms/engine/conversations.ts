@@ -279,13 +279,16 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       return isNew;
     },
 
-    /** Stores a page of the history, or of a file, and brings its conversations up to date. */
+    /**
+     * Stores a page of the history, or of a file, and brings its conversations up to date. Gives how many messages are
+     * there now: what was deleted stays so.
+     */
     storeHistory(
       account: string,
       messages: DmMessage[],
       senderKeys: ReadonlyMap<string, SenderKey> = new Map(),
       store = saved.saveMessages,
-    ): Promise<void> {
+    ): Promise<number> {
       return inHistoryTurn(account, async () => {
         const conversations = await database.getAllDmConversations(account);
         const byPeer = new Map(conversations.map((conversation) => [conversation.pubkey, conversation]));
@@ -294,6 +297,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
         );
         await store(kept);
         await rebuildConversationsFromMessages(account, kept, senderKeys);
+        return kept.length;
       });
     },
 

@@ -394,7 +394,7 @@ describe("two devices of one account and a peer", () => {
     const relays = [getTestRelay("dm-deleted")];
     const ada = await startReadyDevice(relays);
     const bo = await startReadyDevice(relays);
-    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "secret");
+    const { decryptedRumor } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "secret");
     await expect.poll(() => bo.readTexts(ada)).toEqual(["secret"]);
     const hourAhead = Date.now() + 3_600_000;
     const clock = vi.spyOn(Date, "now").mockReturnValue(hourAhead);
@@ -403,6 +403,7 @@ describe("two devices of one account and a peer", () => {
     const later = await bo.restart();
     await later.start();
     expect(await later.database.getAllDmMessagesForAccount(bo.pubkey)).toEqual([]);
+    expect(await later.dms.importMessages(bo.pubkey, [decryptedRumor])).toBe(0);
     expect(await later.dms.getConversations(bo.pubkey)).toEqual([]);
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "again");
     await expect.poll(() => later.readTexts(ada)).toEqual(["again"]);

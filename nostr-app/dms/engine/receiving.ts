@@ -127,16 +127,16 @@ export function createReceiving(
       await conversations.storeHistory(run.account, messages, senderKeys);
     },
 
-    /** Messages of an exported file. Gives how many belong to the account. */
+    /** Messages of an exported file. Gives how many of them the account has now. */
     async importMessages(account: string, rumors: Rumor[]): Promise<number> {
       const messages = rumors.flatMap((rumor) => {
         const recipient = getTagValues(rumor, "p")[0];
         const isOwn = rumor.pubkey === account || recipient === account;
         return recipient && isOwn ? [createMessageRecord(rumor, rumor.pubkey, recipient)] : [];
       });
-      await conversations.storeHistory(account, messages, undefined, saved.addMessages);
+      const count = await conversations.storeHistory(account, messages, undefined, saved.addMessages);
       listeners.tell("dataChanged");
-      return messages.length;
+      return count;
     },
   };
 }
