@@ -80,6 +80,13 @@ test("the newest stands at the edge, and its place closes up", async () => {
   older.dismiss();
 });
 
+test("one that stays until it is dismissed goes at a press", async () => {
+  const { element } = showToast("Your account is deactivated.", { timeout: 0 });
+  await frames(2);
+  element.click();
+  expect(shown()).toEqual([]);
+});
+
 test("dismissed before its time, it is never shown", async () => {
   const { dismiss, element } = showToast("never");
   dismiss();

@@ -159,5 +159,8 @@ export function showToast(message: string | TemplateResult, options: ToastOption
   element.role = style === "error" || style === "warning" ? "alert" : "status";
   const icon = iconTemplate ?? STYLE_ICONS[style] ?? STYLE_ICONS.default;
   render(html`<div class="toast-icon">${icon()}</div>${message}`, element);
-  return mountToast(element, { timeout });
+  const toast = mountToast(element, { timeout });
+  // A mouse can't swipe it away.
+  if (timeout <= 0) element.addEventListener("click", toast.dismiss);
+  return toast;
 }

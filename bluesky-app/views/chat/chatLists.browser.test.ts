@@ -174,7 +174,7 @@ test("a group's settings name its owner, and who brought whom", async () => {
   await userEvent.click(button("Leave group chat"));
   await vi.waitFor(() =>
     expect(showToast).toHaveBeenCalledWith(
-      "Owner must lock the group before leaving. You can do that on bsky.app.",
+      "Owner must lock the group before leaving. That needs another client.",
       { style: "error" },
     ),
   );

@@ -1,4 +1,3 @@
-import { getPermalinkOrigin } from "../../core/navigation.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import type { Router } from "../../core/router.ts";
 import type { Signal } from "../../core/signals.ts";
@@ -31,8 +30,8 @@ interface Dependencies {
 }
 
 const KNOWN_LEAVE_FAILURES: Readonly<Record<string, string>> = {
-  // This client can't lock it. Whoever isn't told which one can would never get out.
-  OwnerCannotLeave: `Owner must lock the group before leaving. You can do that on ${new URL(getPermalinkOrigin()).host}.`,
+  // Without the second half its owner would look for the lock here.
+  OwnerCannotLeave: "Owner must lock the group before leaving. That needs another client.",
   InvalidConvo: "Conversation not found.",
 };
 
