@@ -13,6 +13,8 @@ test("nobody is told that there are no bookmarks before that is known", async ()
   account.logIn({ pubkey });
   await expect.poll(() => container.querySelector(".note-card-skeleton")).not.toBeNull();
   expect(container.textContent).toBe("");
+  account.logIn({ pubkey, areOwnRelaysSilent: true });
+  await expect.element(page.getByText("Try again later or check your connection")).toBeVisible();
   account.logIn({ pubkey, areListsKnown: true, areOwnRelaysSilent: true });
   await expect.element(page.getByText("Try again later or check your connection")).toBeVisible();
   expect(container.textContent).not.toContain("no bookmarks found");

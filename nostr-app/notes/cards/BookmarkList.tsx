@@ -24,7 +24,7 @@ export function BookmarkList() {
   const t = useMessages();
   const { pubkey, bookmarkListEvent, areListsKnown, areOwnRelaysSilent } = useNostr();
   const codes = useMemo(() => getBookmarkCodes(bookmarkListEvent), [bookmarkListEvent]);
-  if (pubkey && !bookmarkListEvent && !areListsKnown)
+  if (pubkey && !bookmarkListEvent && !areListsKnown && !areOwnRelaysSilent)
     return <NoteCardSkeleton className="bookmark-skeleton" />;
   if (!bookmarkListEvent && areOwnRelaysSilent)
     return <p className="list-end">{t("Try again later or check your connection")}</p>;

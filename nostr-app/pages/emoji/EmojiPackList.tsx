@@ -17,7 +17,7 @@ export function EmojiPackList() {
     return tags.flatMap((tag) => generateBech32IdFromATag(tag) ?? []).reverse();
   }, [userEmojiListEvent]);
 
-  if (pubkey && !userEmojiListEvent && !areListsKnown) return <NoteCardSkeleton />;
+  if (pubkey && !userEmojiListEvent && !areListsKnown && !areOwnRelaysSilent) return <NoteCardSkeleton />;
   if (codes.length === 0) {
     const isSilent = !userEmojiListEvent && areOwnRelaysSilent;
     const text = isSilent ? "Try again later or check your connection" : "no emoji packs found";

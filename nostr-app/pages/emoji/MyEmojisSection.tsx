@@ -19,8 +19,8 @@ export function MyEmojisSection({ className }: { className?: string }) {
   const { push } = useSecondaryPage();
   const { standalone } = useAtomValue(emojiCollectionsAtom);
   const hasEmojis = standalone.length > 0;
-  const isUnknown = pubkey !== null && !userEmojiListEvent && !areListsKnown;
   const isSilent = !userEmojiListEvent && areOwnRelaysSilent;
+  const isUnknown = pubkey !== null && !userEmojiListEvent && !areListsKnown && !isSilent;
   return (
     <section className={joinClasses("my-emojis", className)}>
       <header>

@@ -30,10 +30,12 @@ test("nobody is told that there are no emoji before that is known", async () => 
   const pubkey = "a".repeat(64);
   account.logIn({ pubkey });
   for (const claim of claims) await expect.element(claim).not.toBeInTheDocument();
-  account.logIn({ pubkey, areListsKnown: true, areOwnRelaysSilent: true });
-  await expect
-    .poll(() => page.getByText("Try again later or check your connection").all().length)
-    .toBe(claims.length);
+  for (const areListsKnown of [false, true]) {
+    account.logIn({ pubkey, areListsKnown, areOwnRelaysSilent: true });
+    await expect
+      .poll(() => page.getByText("Try again later or check your connection").all().length)
+      .toBe(claims.length);
+  }
   account.logIn({ pubkey, areListsKnown: true });
   for (const claim of claims) await expect.element(claim).toBeVisible();
 });

@@ -16,14 +16,17 @@ interface MuteListPageProps {
   index: number;
 }
 
+const NOBODY: string[] = [];
+
 /** Whom the user has muted. Who is no longer muted keeps the row, so that a slip of the finger is soon mended. */
 export function MuteListPage(props: MuteListPageProps) {
   const t = useMessages();
   const { pubkey, profile, isInitialized, muteListEvent, areOwnRelaysSilent } = useNostr();
-  const pubkeys = useMutedAtFirst();
+  const found = useMutedAtFirst();
   if (!pubkey && isInitialized) return <NotFoundPage {...props} />;
   const title = profile ? t("username's muted", { username: profile.username }) : t("Muted");
   const isSilent = !muteListEvent && areOwnRelaysSilent;
+  const pubkeys = found ?? (isSilent ? NOBODY : undefined);
   const nobody = isSilent ? t("Try again later or check your connection") : t("n users", { count: 0 });
   return (
     <SecondaryPageLayout {...props} title={title} displayScrollToTopButton>

@@ -25,9 +25,10 @@ export function ProfileCounts({ pubkey }: { pubkey: string }) {
 
 function OwnFollowingCount({ pubkey }: { pubkey: string }) {
   const t = useMessages();
-  const { followListEvent, areListsKnown } = useNostr();
+  const { followListEvent, areListsKnown, areOwnRelaysSilent } = useNostr();
   const { followingSet } = useFollowList();
-  const count = followListEvent || areListsKnown ? followingSet.size : <Spinner />;
+  const isKnown = followListEvent || areListsKnown;
+  const count = isKnown ? followingSet.size : !areOwnRelaysSilent && <Spinner />;
   return <Count to={toFollowingList(pubkey)} count={count} label={t("Following")} />;
 }
 
@@ -47,9 +48,9 @@ function FollowingCount({ pubkey }: { pubkey: string }) {
 
 function OwnRelayCount() {
   const t = useMessages();
-  const { relayList, areListsKnown } = useNostr();
+  const { relayList, areListsKnown, areOwnRelaysSilent } = useNostr();
   const relayCount = relayList?.originalRelays.length ?? 0;
-  const count = relayCount > 0 || areListsKnown ? relayCount : <Spinner />;
+  const count = relayCount > 0 || areListsKnown ? relayCount : !areOwnRelaysSilent && <Spinner />;
   return <Count to={toRelaySettings("mailbox")} count={count} label={t("Relays")} />;
 }
 

@@ -32,6 +32,16 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+/** With a pretended clock. */
+async function passTimeUntil(end: Promise<unknown> | undefined): Promise<void> {
+  const isOver = vi.fn();
+  end?.then(isOver, isOver);
+  while (isOver.mock.calls.length === 0) {
+    await vi.advanceTimersByTimeAsync(1000);
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+}
+
 /** Servers by the first letter of their name; whatever isn't named succeeds. */
 function createTestService(answers: Record<string, Answer>, changes: Partial<MediaUploadServiceDeps> = {}) {
   vi.stubGlobal("fetch", (input: URL | string, { method = "GET", signal, headers }: RequestInit = {}) => {
@@ -163,14 +173,31 @@ test.each([
     { fetchBlossomServerList: async () => servers },
   );
   const uploading = service.upload(file);
-  const isOver = vi.fn();
-  uploading.then(isOver, isOver);
-  while (isOver.mock.calls.length === 0) {
-    await vi.advanceTimersByTimeAsync(1000);
-    await new Promise((resolve) => setImmediate(resolve));
-  }
+  await passTimeUntil(uploading);
   await expect(uploading).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
   expect(requests).toEqual([...asked, "PUT a/upload"]);
+});
+
+test("who loses the network meanwhile need not choose the files again", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  let answer = () => {
+    vi.stubGlobal("navigator", { onLine: false });
+    return fail();
+  };
+  const { service } = createTestService({
+    "PUT a/upload": () => answer(),
+    "PUT b/upload": fail,
+    "PUT c/upload": fail,
+  });
+  const [kept, cancelled] = [new AbortController(), new AbortController()];
+  const uploads = [kept, cancelled].map(({ signal }) => service.upload(file, { signal }));
+  await vi.waitFor(() => expect(requests.filter((request) => request === "PUT c/upload")).toHaveLength(2));
+  cancelled.abort();
+  await expect(uploads[1]).rejects.toThrow("Upload aborted");
+  answer = take(`https://a.example/${HASH}.mp4`);
+  vi.stubGlobal("navigator", { onLine: true });
+  await passTimeUntil(uploads[0]);
+  await expect(uploads[0]).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
 });
 
 test.each([

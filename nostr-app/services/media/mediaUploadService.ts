@@ -7,7 +7,9 @@ import { createBlossomServerListDraftEvent } from "../events/listDrafts.ts";
 import type { MediaUploadServiceConfig } from "../settings/serviceConfigs.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
 import { fetchCode } from "../util/fetchCode.ts";
-import { UPLOAD_ABORTED_MESSAGE } from "../util/uploadErrors.ts";
+import { hasComeOnlineSince, hasJustComeOnline } from "../util/online.ts";
+import { untilOnline } from "../util/untilOnline.ts";
+import { NoUploadAnswerError, UPLOAD_ABORTED_MESSAGE } from "../util/uploadErrors.ts";
 import type { UploadedFile } from "./uploads/uploadRequests.ts";
 
 export interface MediaAuthor {
@@ -29,6 +31,26 @@ export interface MediaUploadResult {
   url: string;
   /** What is known of the file (NIP-94). */
   tags: string[][];
+}
+
+/** After the device has come online, its network often needs a moment more. */
+const RETRY_AFTER_MS = 3000;
+
+/** Nobody should have to choose the same pictures again after a tunnel. */
+async function goOnWhenOnline<T>(send: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+  while (true) {
+    const startMs = performance.now();
+    try {
+      return await send();
+    } catch (error) {
+      const isOffline = () => globalThis.navigator?.onLine === false;
+      const wasCutOff = isOffline() || hasJustComeOnline() || hasComeOnlineSince(startMs);
+      if (!(error instanceof NoUploadAnswerError) || !wasCutOff) throw error;
+      do await untilOnline(RETRY_AFTER_MS, signal);
+      while (isOffline() && !signal?.aborted);
+      if (signal?.aborted) throw new Error(UPLOAD_ABORTED_MESSAGE);
+    }
+  }
 }
 
 export type MediaUploadServiceDeps = Pick<
@@ -98,21 +120,21 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
     return servers;
   }
 
-  return {
-    /** Fails with "Upload aborted" whenever the user stops it, or has become somebody else before it is signed. */
-    async upload(file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> {
-      const { signal, fallbackBlossomServer } = options;
-      const ownConfig = serviceConfig;
-      const { pubkey } = client;
+  /** Under the name of who is logged in at this moment. */
+  function createUpload(file: File, options: MediaUploadOptions): () => Promise<MediaUploadResult> {
+    const { signal, fallbackBlossomServer } = options;
+    const ownConfig = serviceConfig;
+    const { pubkey } = client;
+    const checkAuthor = () => {
+      if (client.pubkey !== pubkey) throw new Error(UPLOAD_ABORTED_MESSAGE);
+    };
+    return async () => {
       const { uploadFile, untilAborted } = await fetchCode(() => import("./uploads/uploadFile.ts")).catch(
         () => {
-          throw new Error("Network error");
+          throw new NoUploadAnswerError();
         },
       );
       const author = options.getAuthor && (await untilAborted(options.getAuthor(), signal));
-      const checkAuthor = () => {
-        if (client.pubkey !== pubkey) throw new Error(UPLOAD_ABORTED_MESSAGE);
-      };
       let hasEnded = false;
       const onProgress = (percent: number) => {
         if (!hasEnded) options.onProgress?.(percent);
@@ -138,7 +160,16 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
       imetaTagMap.set(url, ["imeta", ...tags.map(([name, value]) => `${name} ${value}`)]);
       uploaders.set(url, author?.pubkey ?? pubkey ?? "");
       return { url, tags };
-    },
+    };
+  }
+
+  return {
+    /**
+     * Fails with "Upload aborted" whenever the user stops it, or has become somebody else before it is signed. Without a
+     * network it waits for one.
+     */
+    upload: (file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> =>
+      goOnWhenOnline(createUpload(file, options), options.signal),
 
     /** What a post says of a file that was uploaded here. */
     getImetaTagByUrl: (url: string): string[] | undefined => imetaTagMap.get(url),

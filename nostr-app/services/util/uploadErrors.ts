@@ -3,6 +3,14 @@ import { simplifyUrl } from "./urlTests.ts";
 /** What every upload that the user has stopped fails with; no other server is tried then. */
 export const UPLOAD_ABORTED_MESSAGE = "Upload aborted";
 
+/** No server has answered. */
+export class NoUploadAnswerError extends Error {
+  override name = "NoUploadAnswerError";
+  constructor() {
+    super("Network error");
+  }
+}
+
 /** Answers of media servers that can't be asked beforehand. The upload goes on. */
 export const NO_PREFLIGHT_STATUSES: readonly number[] = [404, 405, 501];
 

@@ -1,6 +1,7 @@
 import { isObject, parseJson } from "../../settings/formats.ts";
 import { BoundedMap } from "../../util/boundedMap.ts";
 import { readText } from "../../util/readText.ts";
+import { NoUploadAnswerError } from "../../util/uploadErrors.ts";
 import { simplifyUrl, toHttpUrl } from "../../util/urlTests.ts";
 import { readTags, UPLOAD_DESCRIPTION } from "./blossomUpload.ts";
 import {
@@ -55,7 +56,7 @@ function sendForm(
       const { status, statusText, responseText } = request;
       resolve({ status, statusText, body: parseJson(responseText) });
     };
-    request.onerror = () => reject(new Error("Network error"));
+    request.onerror = () => reject(new NoUploadAnswerError());
     request.onabort = () => reject(createAbortError());
     request.onloadend = () => signal?.removeEventListener("abort", abort);
     signal?.addEventListener("abort", abort);

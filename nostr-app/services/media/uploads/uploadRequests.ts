@@ -1,6 +1,6 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
-import { UPLOAD_ABORTED_MESSAGE } from "../../util/uploadErrors.ts";
+import { NoUploadAnswerError, UPLOAD_ABORTED_MESSAGE } from "../../util/uploadErrors.ts";
 import { toHttpUrl } from "../../util/urlTests.ts";
 import { TimeLimitError } from "../../util/withTimeLimit.ts";
 
@@ -60,7 +60,7 @@ export async function ask(
   } catch (error) {
     if (isAbort(error, signal)) throw createAbortError();
     const isLate = error instanceof DOMException && error.name === "TimeoutError";
-    throw isLate ? new TimeLimitError("Network error") : new Error("Network error");
+    throw isLate ? new TimeLimitError("Network error") : new NoUploadAnswerError();
   }
 }
 
