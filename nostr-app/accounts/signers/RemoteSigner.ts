@@ -2,20 +2,32 @@ import { bytesToHex } from "@noble/hashes/utils.js";
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import type { BunkerSigner, BunkerSignerParams } from "nostr-tools/nip46";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
+import { toast } from "../../providers/toast.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { TimeLimitError, withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { toBunkerUrl } from "./bunkerPointer.ts";
 import { SignerPool } from "./SignerPool.ts";
 
-/** Some signers want their user to agree on a page of their own first. */
+/** So long a user may take on the signer's own page. */
+const AUTHORIZATION_TIME_LIMIT_MS = 300_000;
+
+/** Some signers want their user to agree there first. */
 function openAuthorizationPage(address: string): void {
   const url = toHttpUrl(address);
-  if (url) window.open(url, "_blank", "noopener,noreferrer");
+  if (!url) return;
+  const open = () => window.open(url, "_blank", "noopener,noreferrer");
+  // Browsers open no window without a word when the last press is some seconds ago.
+  if (navigator.userActivation?.isActive !== false) open();
+  else {
+    toast.info(lookupMessage("Waiting for signer approval..."), {
+      id: "authorization page",
+      duration: AUTHORIZATION_TIME_LIMIT_MS,
+      closeButton: true,
+      action: { label: lookupMessage("Open link"), onClick: open },
+    });
+  }
 }
-
-/** So long its user may take there. */
-const AUTHORIZATION_TIME_LIMIT_MS = 300_000;
 
 /** The library's own reports are written for developers, and one of them repeats a whole event. */
 function describeFailure(error: unknown): unknown {

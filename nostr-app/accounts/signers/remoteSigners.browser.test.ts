@@ -2,6 +2,7 @@ import { hexToBytes } from "@noble/hashes/utils.js";
 import { generateSecretKey, getPublicKey, verifyEvent } from "nostr-tools/pure";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { toast } from "../../providers/toast.ts";
 import { eventually } from "../eventually.ts";
 import { BunkerLoginSigner } from "./BunkerLoginSigner.ts";
 import { createNostrConnectUri } from "./bunkerPointer.ts";
@@ -82,14 +83,17 @@ test("a login that fails leaves no connection behind", async () => {
   );
 });
 
-test("an authorisation page opens only when it is a web page", async () => {
+test("an authorisation page opens only when it is a web page, and waits for a press where browsers want one", async () => {
   const { bunker } = await startBunker("signers-page");
+  const isActive = vi.spyOn(navigator.userActivation, "isActive", "get").mockReturnValue(true);
+  const info = vi.spyOn(toast, "info").mockReturnValue(0);
   const open = vi.spyOn(window, "open").mockReturnValue(null);
   const { carryOut, send } = bunker;
   const clientPubkeys: string[] = [];
   const signer = new BunkerLoginSigner();
   clientPubkeys.push(getPublicKey(hexToBytes(signer.getClientSecretKey())));
-  const addresses = ["javascript:alert(1)", "https://signer.example/allow"];
+  const page = "https://signer.example/allow";
+  const addresses = ["javascript:alert(1)", page, page];
   bunker.handle = async (request) => {
     const address = request.method === "connect" ? addresses.shift() : undefined;
     if (address) await send(clientPubkeys[0] ?? "", { id: request.id, result: "auth_url", error: address });
@@ -98,13 +102,22 @@ test("an authorisation page opens only when it is a web page", async () => {
   await signer.login(bunker.url);
   expect(open).not.toHaveBeenCalled();
   await signer.login(bunker.url);
-  expect(open.mock.calls).toEqual([["https://signer.example/allow", "_blank", "noopener,noreferrer"]]);
+  expect(open.mock.calls).toEqual([[page, "_blank", "noopener,noreferrer"]]);
+
+  isActive.mockReturnValue(false);
+  await signer.login(bunker.url);
+  expect(open).toHaveBeenCalledOnce();
+  const action = info.mock.lastCall?.[1]?.action;
+  expect(action).toMatchObject({ label: "Open link", onClick: expect.any(Function) });
+  Object(action).onClick();
+  expect(open).toHaveBeenCalledTimes(2);
   signer.close();
 });
 
 test("whoever has to agree on a page of the signer first has the time for it", async () => {
   const { bunker } = await startBunker("signers-slow-page");
   const { carryOut, send } = bunker;
+  vi.spyOn(navigator.userActivation, "isActive", "get").mockReturnValue(true);
   const signer = new BunkerLoginSigner();
   const clientPubkey = getPublicKey(hexToBytes(signer.getClientSecretKey()));
   const opened = new Promise<void>((resolve) => {
