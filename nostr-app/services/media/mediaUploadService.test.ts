@@ -3,6 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createPerson } from "../client/testClient.ts";
 import { DEFAULT_BLOSSOM_SERVERS } from "../constants/urls.ts";
 import { createMediaUploadService, type MediaUploadServiceDeps } from "./mediaUploadService.ts";
+import { ask } from "./uploads/uploadRequests.ts";
+
+// Only browsers have what tells of the progress.
+vi.mock(import("./uploads/sendWatched.ts"), () => ({
+  sendWatched: (url, { method, headers }, { signal }) => ask(url, { method, headers }, { signal }),
+}));
 
 type Answer = () => Response | Promise<Response>;
 

@@ -7,6 +7,7 @@ import { isObject, parseJson, readTexts } from "../../settings/formats.ts";
 import { readText } from "../../util/readText.ts";
 import { describeRejectedUpload, NO_PREFLIGHT_STATUSES } from "../../util/uploadErrors.ts";
 import { TimeLimitError, withTimeLimit } from "../../util/withTimeLimit.ts";
+import { sendWatched } from "./sendWatched.ts";
 import {
   ask,
   checkAborted,
@@ -24,6 +25,9 @@ const AUTHORIZATION_SECONDS = 3600;
 const PREFLIGHT_TIME_LIMIT_MS = 10_000;
 /** Copies that take longer go on behind the scenes. */
 const MIRRORING_TIME_LIMIT_MS = 10_000;
+
+/** Of the progress; the rest comes once others have a copy. */
+const SENT_SHARE = 0.8;
 
 export const UPLOAD_DESCRIPTION = "Uploading media file";
 
@@ -63,8 +67,9 @@ const describeFile = ({ size, type }: File): Record<string, string> => ({
 async function uploadBlobToBlossomServer(
   server: string,
   { file, headers }: Blossom,
-  { signal, timeLimitMs }: { signal?: AbortSignal | undefined; timeLimitMs: number },
+  { timeLimitMs, ...watcher }: UploadWatcher & { timeLimitMs: number },
 ): Promise<UploadedFile> {
+  const { signal } = watcher;
   const url = new URL("/upload", server);
   const preflight = await ask(
     url,
@@ -80,7 +85,7 @@ async function uploadBlobToBlossomServer(
       describeRejectedUpload(server, preflight.status, preflight.headers.get("x-reason") ?? ""),
     );
   }
-  const response = await ask(url, { method: "PUT", headers, body: file }, { signal });
+  const response = await sendWatched(url.href, { method: "PUT", headers, body: file }, watcher);
   if (!response.ok) {
     throw new Error(describeRejectedUpload(server, response.status, await readReason(response)));
   }
@@ -108,18 +113,6 @@ async function mirror(server: string, url: string, { file, headers }: Blossom): 
   });
 }
 
-/** The server tells nothing of how far it is. Returns what ends the pretending. */
-function pretendProgress(onProgress: (percent: number) => void): () => void {
-  let percent = 1;
-  onProgress(0);
-  const timer = setInterval(() => {
-    percent = Math.min(percent + 3, 90);
-    onProgress(percent);
-    if (percent === 90) clearInterval(timer);
-  }, 300);
-  return () => clearInterval(timer);
-}
-
 export interface BlossomUpload extends UploadWatcher {
   /** The user's own servers, the preferred one first. Without any the default ones serve. */
   findServers: () => Promise<string[]>;
@@ -134,39 +127,35 @@ export async function uploadByBlossom(
   { findServers, fallbackServer, sign, onProgress, signal }: BlossomUpload,
 ): Promise<UploadedFile> {
   checkAborted(signal);
-  const endProgress = pretendProgress(onProgress);
+  onProgress(0);
+  const watcher = { signal, onProgress: (percent: number) => onProgress(Math.round(percent * SENT_SHARE)) };
   const failed = new Set<string>();
   let lastError: unknown = new Error("All Blossom servers failed");
-  try {
-    const listed = await findServers();
-    const servers = listed.length > 0 ? listed : DEFAULT_BLOSSOM_SERVERS;
-    const candidates = new Set([...servers, ...(fallbackServer ? [fallbackServer] : [])]);
-    const firstLimitMs = candidates.size > 1 ? PREFLIGHT_TIME_LIMIT_MS : PATIENT_TIME_LIMIT_MS;
-    const tries = [...candidates].map((server) => ({ server, timeLimitMs: firstLimitMs }));
-    const blossom = await authorize(file, sign);
-    for (const { server, timeLimitMs } of tries) {
-      checkAborted(signal);
-      try {
-        const uploaded = await uploadBlobToBlossomServer(server, blossom, { signal, timeLimitMs });
-        endProgress();
-        onProgress(80);
-        const others = servers.filter((other) => other !== server && !failed.has(other));
-        const mirroring = Promise.allSettled(others.map((other) => mirror(other, uploaded.url, blossom)));
-        await withTimeLimit(mirroring, MIRRORING_TIME_LIMIT_MS).catch(() => {});
-        onProgress(100);
-        return uploaded;
-      } catch (error) {
-        if (isAbort(error, signal)) throw createAbortError();
-        failed.add(server);
-        // Another server's refusal tells more than this one's silence.
-        if (!(error instanceof TimeLimitError)) lastError = error;
-        else if (timeLimitMs < PATIENT_TIME_LIMIT_MS) {
-          tries.push({ server, timeLimitMs: PATIENT_TIME_LIMIT_MS });
-        }
+  const listed = await findServers();
+  const servers = listed.length > 0 ? listed : DEFAULT_BLOSSOM_SERVERS;
+  const candidates = new Set([...servers, ...(fallbackServer ? [fallbackServer] : [])]);
+  const firstLimitMs = candidates.size > 1 ? PREFLIGHT_TIME_LIMIT_MS : PATIENT_TIME_LIMIT_MS;
+  const tries = [...candidates].map((server) => ({ server, timeLimitMs: firstLimitMs }));
+  const blossom = await authorize(file, sign);
+  for (const { server, timeLimitMs } of tries) {
+    checkAborted(signal);
+    try {
+      const uploaded = await uploadBlobToBlossomServer(server, blossom, { ...watcher, timeLimitMs });
+      watcher.onProgress(100);
+      const others = servers.filter((other) => other !== server && !failed.has(other));
+      const mirroring = Promise.allSettled(others.map((other) => mirror(other, uploaded.url, blossom)));
+      await withTimeLimit(mirroring, MIRRORING_TIME_LIMIT_MS).catch(() => {});
+      onProgress(100);
+      return uploaded;
+    } catch (error) {
+      if (isAbort(error, signal)) throw createAbortError();
+      failed.add(server);
+      // Another server's refusal tells more than this one's silence.
+      if (!(error instanceof TimeLimitError)) lastError = error;
+      else if (timeLimitMs < PATIENT_TIME_LIMIT_MS) {
+        tries.push({ server, timeLimitMs: PATIENT_TIME_LIMIT_MS });
       }
     }
-    throw lastError;
-  } finally {
-    endProgress();
   }
+  throw lastError;
 }

@@ -1,14 +1,13 @@
 import { isObject, parseJson } from "../../settings/formats.ts";
 import { BoundedMap } from "../../util/boundedMap.ts";
 import { readText } from "../../util/readText.ts";
-import { NoUploadAnswerError } from "../../util/uploadErrors.ts";
 import { simplifyUrl, toHttpUrl } from "../../util/urlTests.ts";
 import { readTags, UPLOAD_DESCRIPTION } from "./blossomUpload.ts";
+import { sendWatched } from "./sendWatched.ts";
 import {
   ask,
   checkAborted,
   checkFileUrl,
-  createAbortError,
   PATIENT_TIME_LIMIT_MS,
   type UploadedFile,
   type UploadWatcher,
@@ -31,39 +30,6 @@ async function findUploadUrl(service: string, signal?: AbortSignal): Promise<str
   return uploadUrl;
 }
 
-interface FormAnswer {
-  status: number;
-  statusText: string;
-  body: unknown;
-}
-
-/** `fetch` doesn't tell how much is sent. */
-function sendForm(
-  url: string,
-  form: FormData,
-  authorization: string,
-  { onProgress, signal }: UploadWatcher,
-): Promise<FormAnswer> {
-  return new Promise((resolve, reject) => {
-    const request = new XMLHttpRequest();
-    const abort = () => request.abort();
-    request.open("POST", url);
-    request.setRequestHeader("Authorization", authorization);
-    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
-      if (lengthComputable) onProgress(Math.round((loaded / total) * 100));
-    };
-    request.onload = () => {
-      const { status, statusText, responseText } = request;
-      resolve({ status, statusText, body: parseJson(responseText) });
-    };
-    request.onerror = () => reject(new NoUploadAnswerError());
-    request.onabort = () => reject(createAbortError());
-    request.onloadend = () => signal?.removeEventListener("abort", abort);
-    signal?.addEventListener("abort", abort);
-    request.send(form);
-  });
-}
-
 interface Nip96Upload extends UploadWatcher {
   service: string;
   signHttpAuth: (url: string, method: string, content: string) => Promise<string>;
@@ -81,7 +47,10 @@ export async function uploadByNip96(
   form.append("file", file);
   const authorization = await signHttpAuth(url, "POST", UPLOAD_DESCRIPTION);
   checkAborted(signal);
-  const { status, statusText, body } = await sendForm(url, form, authorization, watcher);
+  const request = { method: "POST", headers: { Authorization: authorization }, body: form } as const;
+  const response = await sendWatched(url, request, watcher);
+  const { status, statusText } = response;
+  const body = parseJson(await response.text());
 
   if (status < 200 || status > 299) {
     const message = readText(body, "message");
