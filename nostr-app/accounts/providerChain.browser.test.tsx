@@ -2,11 +2,12 @@ import type { NostrEvent } from "nostr-tools/core";
 import * as nip04 from "nostr-tools/nip04";
 import { decrypt, encrypt, getConversationKey } from "nostr-tools/nip44";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../practice/nostr/testRelay.ts";
 import { toast } from "../providers/toast.ts";
-import { localStorageService } from "../services/singletons.ts";
+import { indexedDbService, localStorageService } from "../services/singletons.ts";
 import { eventually } from "./eventually.ts";
+import { NsecSigner } from "./signers/NsecSigner.ts";
 import { startProviders } from "./testProviderChain.tsx";
 
 const [ADA, BEN, CLEO] = ["a", "b", "c"].map((letter) => letter.repeat(64)) as [string, string, string];
@@ -101,6 +102,29 @@ describe("muted people", () => {
     await get().muteList.mutePubkeyPublicly(CLEO);
     expect(listErrors()).toEqual([expect.stringMatching(/^Failed to mute user publicly: ./)]);
     expect(await relay.stored({ kinds: [10000] })).toEqual([list]);
+  });
+
+  test("are shown as far as they are known while the signer is silent, and whole when it answers late", async () => {
+    const { key, pubkey, sign, encryptTags } = createOwner();
+    const { get, logIn } = await startProviders([getTestRelay("mutes-silent-signer")]);
+    await indexedDbService.putReplaceableEvent(sign(10000, [["p", ADA]], encryptTags([["p", BEN]])));
+    const asked = Promise.withResolvers<void>();
+    const answer = Promise.withResolvers<string>();
+    vi.spyOn(NsecSigner.prototype, "nip44Decrypt").mockImplementation(() => {
+      asked.resolve();
+      return answer.promise;
+    });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    await logIn(key);
+    await asked.promise;
+    expect(get().muteList.listPubkey).toBeNull();
+    await vi.advanceTimersByTimeAsync(30_000);
+    vi.useRealTimers();
+    await eventually(() => expect(get().muteList.listPubkey).toBe(pubkey));
+    expect(get().muteList.getMutePubkeys()).toEqual([ADA]);
+    answer.resolve(JSON.stringify([["p", BEN]]));
+    await eventually(() => expect(get().muteList.getMutePubkeys()).toEqual([BEN, ADA]));
   });
 
   test("move to the new encryption once", async () => {

@@ -1,7 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
+import { SIGNER_REQUEST_TIMEOUT } from "../../services/client/signerRequests.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
 import { listenOnline } from "../../services/util/online.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
 import {
   createListOwner,
@@ -39,7 +41,10 @@ async function readPeople(
 ): Promise<boolean> {
   show({ publicPubkeys: getPubkeysFromPTags(event.tags) });
   try {
-    const privateTags = await readPrivateTags(event, owner, list);
+    const reading = readPrivateTags(event, owner, list);
+    // Remote signers may never answer, or late.
+    withTimeLimit(reading, SIGNER_REQUEST_TIMEOUT).catch(() => show({ listPubkey: owner.pubkey }));
+    const privateTags = await reading;
     show({ privatePubkeys: getPubkeysFromPTags(privateTags), listPubkey: owner.pubkey });
     if (privateTags.length > 0) await moveToNip44(event, owner, list);
     return true;
