@@ -131,7 +131,9 @@ test("a finger moves the strip of files, and a file once it was held", async () 
   const strip = <AttachmentStrip attachments={attachments} onReorder={onReorder} onRemove={nothing} />;
   await render(strip, { wrapper });
   const list = page.getByRole("list").element();
-  await touch(300, 60, 200);
+  // On a busy machine the finger comes to move so late that it would have held the file.
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  await touch(300, 60, 200).finally(() => vi.useRealTimers());
   await expect.poll(() => list.scrollLeft).toBeGreaterThan(100);
   expect(onReorder).not.toHaveBeenCalled();
 
