@@ -164,9 +164,19 @@ test("a tiny picture fills the window wherever the slider stands", async () => {
   }
 });
 
+const svg = (content: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${content}</svg>`)}`;
+
+test("a photo can be framed a little closer", async () => {
+  const cropper = await setUp({}, svg('width="2000" height="2000">'));
+  sliderOf(cropper).focus();
+  await userEvent.keyboard("{ArrowRight}");
+  const { width } = await readPixels(cropper.cropImage());
+  expect(width).toBeLessThan(2000);
+  expect(width).toBeGreaterThan(1800);
+});
+
 test("large pictures come out at 2000 pixels a side, see-through ones on white", async () => {
-  const svg = (content: string) =>
-    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${content}</svg>`)}`;
   const cropper = await setUp({ "aspect-ratio": "3" }, svg('width="6000" height="4000">'));
   const cut = await readPixels(cropper.cropImage());
   expect([cut.width, cut.height]).toEqual([2000, 667]);

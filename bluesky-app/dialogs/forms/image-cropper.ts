@@ -64,7 +64,8 @@ export class ImageCropper extends Component {
     this.#canvas.tabIndex = 0;
     this.#canvas.role = "application";
     this.#canvas.ariaLabel = "Picture, moved by dragging or with the arrow keys";
-    Object.assign(this.#slider, { type: "range", min: "0", max: "100", step: "1", value: "0" });
+    // For a photo a whole hundredth would be a leap: it is shown at a small part of its own size.
+    Object.assign(this.#slider, { type: "range", min: "0", max: "100", step: "0.1", value: "0" });
     this.#slider.className = "image-cropper-slider";
     this.#slider.ariaLabel = "Zoom";
     const bar = document.createElement("div");
