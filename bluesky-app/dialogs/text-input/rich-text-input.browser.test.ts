@@ -263,6 +263,10 @@ describe("mentions", () => {
     ["bob@a", "{Enter}", "bob@a\n"],
     ["https://example.com/@a", "{Enter}", "https://example.com/@a\n"],
     ["and/@a", "{ArrowDown}{Enter}", "and/ @ana.com "],
+    ["@ana.com?", "{Enter}", "@ana.com?\n"],
+    ["@Ana.com.", "{Enter}", "@Ana.com.\n"],
+    ["@ana.com's", "{Enter}", "@ana.com's\n"],
+    ["@ana.co", "{Enter}", "@ana.com "],
   ])("after %s, %s gives %j", async (text, keys, expected) => {
     field.insertText(text.slice(0, -1));
     await press(text.slice(-1));

@@ -33,6 +33,12 @@ function isNamed(actor: ProfileViewBasic, query: string): boolean {
   return names.toLowerCase().includes(query.toLowerCase());
 }
 
+/** The whole handle stands there, and the sentence goes on behind it: "@ana.com?" Servers overlook such marks. */
+function isWritten({ handle }: ProfileViewBasic, query: string): boolean {
+  const rest = query.toLowerCase().startsWith(handle.toLowerCase()) ? query.slice(handle.length) : "";
+  return /^\.*[^a-z0-9.-]|^\.+$/i.test(rest);
+}
+
 async function fetchMentionSuggestions(query: string): Promise<ProfileViewBasic[]> {
   const parameters = new URLSearchParams({ q: query, limit: String(MAX_SUGGESTIONS) });
   try {
@@ -94,15 +100,16 @@ export class MentionTypeahead {
     if (fitting.length === 0 && this.mentionSuggestions.length > 0) this.reset();
     this.#pending = pending;
     this.#isNameExpected = !ADDRESS_START.test(text.slice(0, pending.start));
-    if (fitting.length > 0) this.#offer(fitting);
+    if (fitting.length > 0) this.#offer(fitting, pending.query);
     // A text names people by their handles.
     const suggestions = (await fetchMentionSuggestions(pending.query)).filter(hasValidHandle);
-    if (this.#pending?.query === pending.query) this.#offer(suggestions);
+    if (this.#pending?.query === pending.query) this.#offer(suggestions, pending.query);
   }
 
-  #offer(suggestions: ProfileViewBasic[]): void {
+  #offer(suggestions: ProfileViewBasic[], query: string): void {
     const index = suggestions.findIndex(({ did }) => did === this.#highlightedDid);
-    const best = this.#isNameExpected && suggestions.length > 0 ? 0 : null;
+    const isExpected = this.#isNameExpected && !suggestions.some((actor) => isWritten(actor, query));
+    const best = isExpected && suggestions.length > 0 ? 0 : null;
     this.selectedSuggestionIndex = index === -1 ? best : index;
     this.mentionSuggestions = suggestions;
     if (this.#host) this.#updateTypeahead();
