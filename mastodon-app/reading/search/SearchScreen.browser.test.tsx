@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { stubServer } from "../../core/api/testServer.ts";
+import { Routes, useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, draw } from "../../core/kit/testPage.tsx";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -92,4 +93,27 @@ it("a search that takes long says so once", async () => {
   draw(<SearchScreen />);
   await expect.poll(() => document.querySelectorAll(".loader").length).toBe(3);
   expect(document.querySelectorAll(".long-wait")).toHaveLength(1);
+});
+
+it("a visitor's search ends where all is found, and otherwise says why it can't go on", async () => {
+  const people = Array.from({ length: 40 }, (_, index) => ({ ...ann, id: String(index) }));
+  const routes = { "/:instance/search": () => <SearchScreen /> };
+  const Page = () => <Routes location={useLocation()} routes={routes} />;
+  let found = people.slice(0, 3);
+  stubServer(({ url }) => {
+    if (url.pathname !== "/api/v2/search") return [];
+    return url.searchParams.has("offset")
+      ? Response.json({}, { status: 401 })
+      : { accounts: found, hashtags: [], statuses: [] };
+  });
+  location.hash = "#/b.example/search?q=tide&type=accounts";
+  draw(<Page />);
+  await expect.element(page.getByText("The end.")).toBeVisible();
+  clearPage();
+  found = people;
+  location.hash = "#/b.example/search?q=ebb&type=accounts";
+  draw(<Page />);
+  await expect.poll(() => document.querySelectorAll(".found-accounts > li").length).toBe(40);
+  document.querySelector("#search-page")?.scrollTo(0, 1e6);
+  await expect.element(page.getByText("Login required to see posts from this server.")).toBeVisible();
 });

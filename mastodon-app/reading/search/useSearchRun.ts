@@ -83,7 +83,6 @@ export function useSearchRun({ query, type, instance }: Search, kept: SearchStat
 
   async function run(isFirst: boolean) {
     const { masto, authenticated } = clientApi({ instance });
-    if (!isFirst && !authenticated) return;
     lastWasFirst.current = isFirst;
     const { results, offset } = newest.current;
     change({ phase: "loading", ...(isFirst && { offset: 0, ...(!type && { results: cut(results) }) }) });
@@ -92,7 +91,8 @@ export function useSearchRun({ query, type, instance }: Search, kept: SearchStat
       resolve: authenticated,
       limit: type ? LONG : SHORT,
       ...(type && { type }),
-      ...(type && authenticated && { offset: isFirst ? 0 : offset }),
+      // Many servers refuse it to visitors.
+      ...(type && (authenticated || !isFirst) && { offset: isFirst ? 0 : offset }),
     };
     try {
       const answer = await runs.run(async () => masto.v2.search.list(params));
@@ -110,7 +110,7 @@ export function useSearchRun({ query, type, instance }: Search, kept: SearchStat
         change({
           results: { ...NOTHING, [type]: found[type] },
           offset: LONG,
-          hasMore: found[type].length > 0,
+          hasMore: found[type].length >= (authenticated ? 1 : LONG),
         });
       } else {
         const shown = newest.current;
