@@ -3,9 +3,9 @@ import { Paginator, PlacePaginator, PostPaginator, UnnamedPageError } from "./pa
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
 
-const { bookmarks, notifications, timelines } = createRestClient("https://a.example", {
-  getToken: () => undefined,
-}).v1;
+const { v1, v2 } = createRestClient("https://a.example", { getToken: () => undefined });
+const { bookmarks, notifications, timelines } = v1;
+const { notifications: groups } = v2;
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -63,6 +63,16 @@ it("goes on behind the last post where the server names no next page, and ends w
     const home = "GET a.example/api/v1/timelines/home?limit=2";
     expect(describeRequests(requests)).toEqual([home, `${home}&max_id=7`, `${home}&max_id=6`]);
   }
+});
+
+it("goes on behind the last group of notifications that a server put together", async () => {
+  const group = { group_key: "ungrouped-7", most_recent_notification_id: 9, page_min_id: "7" };
+  const answers: object[] = [{ notification_groups: [group] }, { notification_groups: [] }];
+  const requests = stubServer(() => answers.shift());
+  const read = new PostPaginator((params) => groups.list.$raw(params), { limit: 2 });
+  for await (const _ of read);
+  const first = "GET a.example/api/v2/notifications?limit=2";
+  expect(describeRequests(requests)).toEqual([first, `${first}&max_id=7`]);
 });
 
 it("doesn't call a list whole when the server names nothing behind a full page, but ends with a short one", async () => {

@@ -61,8 +61,11 @@ export class Paginator<Page, Params extends object> implements AsyncIterableIter
  */
 export class PostPaginator<Page, Params extends object> extends Paginator<Page, Params> {
   protected override guessNext(page: Page, params: Params): Params | undefined {
-    const last: unknown = Array.isArray(page) ? page.at(-1) : undefined;
-    const maxId = isRecord(last) && typeof last.id === "string" ? last.id : undefined;
+    const entries = isRecord(page) && "notificationGroups" in page ? page.notificationGroups : page;
+    const last: unknown = Array.isArray(entries) ? entries.at(-1) : undefined;
+    // A group names its oldest notification on the page.
+    const id = isRecord(last) ? (last.id ?? last.pageMinId) : undefined;
+    const maxId = typeof id === "string" ? id : undefined;
     return maxId && !("maxId" in params && params.maxId === maxId) ? { ...params, maxId } : undefined;
   }
 }

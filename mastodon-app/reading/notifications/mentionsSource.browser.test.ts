@@ -6,6 +6,8 @@ import { createMentionsSource } from "./mentionsSource.ts";
 /** Whom the user follows, as long as the server tells it */
 let followed: string[] | undefined;
 let isBroken = false;
+/** Whom the server leaves out when it is asked about people */
+let withheld: string | undefined;
 
 const mention = (id: string, author: string, type = "mention") => {
   const account = { id: author, acct: author };
@@ -35,9 +37,8 @@ beforeEach(() => {
     if (isBroken) return Response.json({}, { status: 502 });
     if (url.pathname.endsWith("/conversations")) return conversations;
     if (url.pathname.endsWith("/relationships")) {
-      return (
-        followed && url.searchParams.getAll("id[]").map((id) => ({ id, following: followed?.includes(id) }))
-      );
+      const ids = url.searchParams.getAll("id[]").filter((id) => id !== withheld);
+      return followed && ids.map((id) => ({ id, following: followed?.includes(id) }));
     }
     const maxId = url.searchParams.get("max_id") ?? "";
     const next = nexts[maxId];
@@ -96,4 +97,22 @@ it("a conversation with somebody whom one follows stays when one has answered it
   followed = ["ann"];
   const { fetchItems } = createMentionsSource(true, true, {});
   expect((await fetchItems(true)).value?.map(({ id }) => id)).toEqual(["3"]);
+});
+
+it("a suspended stranger, of whom the server says nothing, costs nobody the conversations with friends", async () => {
+  followed = ["ann"];
+  withheld = "stranger";
+  onTestFinished(() => {
+    withheld = undefined;
+  });
+  const { fetchItems } = createMentionsSource(true, true, {});
+  expect((await fetchItems(true)).value?.map(({ id }) => id)).toEqual(["3"]);
+});
+
+it("conversations that a server cuts short without a word don't end as if they were all", async () => {
+  const many = Array.from({ length: 20 }, (_, index) => talk(String(index), "ann", "ann"));
+  stubServer(() => many);
+  const { fetchItems } = createMentionsSource(true, false, {});
+  expect((await fetchItems(true)).value).toHaveLength(20);
+  await expect(fetchItems(false)).rejects.toThrow();
 });

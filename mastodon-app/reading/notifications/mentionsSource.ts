@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator, PostPaginator } from "../../core/api/paginator.ts";
+import { PlacePaginator, PostPaginator } from "../../core/api/paginator.ts";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
@@ -59,7 +59,7 @@ function listConversations(): MentionList {
     account && isCurrentAccount(account.id, instance) ? accounts : [account];
   return {
     open() {
-      const pages = new Paginator(list.$raw, { limit: PAGE_SIZE });
+      const pages = new PlacePaginator(list.$raw, { limit: PAGE_SIZE });
       return {
         async next() {
           const { done, value = [] } = await pages.next();
@@ -86,9 +86,10 @@ async function keepFollowed(
   const { instance } = clientApi();
   const isOther = (account: mastodon.v1.Account) => account && !isCurrentAccount(account.id, instance);
   const others = mentions.flatMap(({ people }) => people.filter(isOther));
-  Object.assign(known, await fetchRelationships(others, known));
-  // Without an answer nobody is left out.
-  if (others.some(({ id }) => !known[id])) throw new Error("Relationships are not known");
+  const answer = await fetchRelationships(others, known);
+  // Without an answer nobody is left out. Servers don't speak of people whom they have suspended.
+  if (!answer && others.some(({ id }) => !known[id])) throw new Error("Relationships are not known");
+  Object.assign(known, answer);
   const isFollowed = ({ id }: mastodon.v1.Account) => (states.relationships[id] ?? known[id])?.following;
   return mentions.filter(({ people }) => people.filter(isOther).some(isFollowed));
 }

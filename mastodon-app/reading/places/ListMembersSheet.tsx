@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import { useEffect, useRef, useState, useSyncExternalStore } from "preact/compat";
 import { clientApi } from "../../core/api/clients.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PlacePaginator } from "../../core/api/paginator.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
@@ -26,7 +26,7 @@ export function ListMembersSheet({ listID, onClose }: ListMembersSheetProps) {
   const ref = useRef<HTMLDivElement>(null);
   const [list] = useState(() => {
     const { accounts } = clientApi().masto.v1.lists.$select(listID);
-    const pages = new Paginator(accounts.list.$raw, { limit: 40 });
+    const pages = new PlacePaginator(accounts.list.$raw, { limit: 40 });
     return new PagedList<Account>({ fetchItems: () => pages.next() });
   });
   const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);

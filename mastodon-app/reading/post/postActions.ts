@@ -1,7 +1,7 @@
 import { MastoHttpError, type mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { isMissing } from "../../core/api/isMissing.ts";
-import { Paginator } from "../../core/api/paginator.ts";
+import { PlacePaginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { pulse } from "../../core/kit/haptics.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
@@ -227,8 +227,8 @@ function createReactionPager(instance: string, id: string) {
   const post = clientApi({ instance }).masto.v1.statuses.$select(id);
   const start = () =>
     [
-      new Paginator((params: object) => post.rebloggedBy.list.$raw(params as never), LIMIT),
-      new Paginator((params: object) => post.favouritedBy.list.$raw(params as never), LIMIT),
+      new PlacePaginator((params) => post.rebloggedBy.list.$raw(params as never), LIMIT),
+      new PlacePaginator((params) => post.favouritedBy.list.$raw(params as never), LIMIT),
     ] as const;
   let lists = start();
   /** A page waits for that of the other list, also when that one has to be asked for again. */
