@@ -2,7 +2,7 @@ import "../../../ui/tokens.css";
 import "../../../ui/base.css";
 import type { NostrEvent } from "nostr-tools/core";
 import { RelayList } from "nostr-tools/kinds";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../../providers/ScreenSizeProvider.tsx";
@@ -11,13 +11,18 @@ import { UserPreferencesProvider } from "../../../providers/UserPreferencesProvi
 import type { OwnEventChange } from "../../../services/client/ownEventChanges.ts";
 import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
 import { parseRelayList } from "../../../services/events/relayList.ts";
+import { tabStore } from "../../../services/settings/tabStore.ts";
 import { clientService } from "../../../services/singletons.ts";
 import { SecondaryPageContext } from "../../../ui/navigation/SecondaryPageContext.ts";
 import { MailboxSettings } from "./MailboxSettings.tsx";
 
 afterEach(() => vi.restoreAllMocks());
 
-const PUBKEY = "a".repeat(64);
+let pubkey = "";
+beforeEach(() => {
+  pubkey = crypto.randomUUID().replaceAll("-", "").repeat(2);
+});
+
 const field = page.getByPlaceholder("Add a new relay");
 const save = page.getByRole("button", { name: "Save" });
 const listRows = () =>
@@ -42,7 +47,7 @@ async function draw(known: NostrEvent | null, newest: NostrEvent | null) {
   );
   function show(event: NostrEvent | null): void {
     account.logIn({
-      pubkey: PUBKEY,
+      pubkey,
       relayList: parseRelayList(event),
       updateRelayListEvent: async (saved) => show(saved),
       publish: (draft) =>
@@ -52,7 +57,7 @@ async function draw(known: NostrEvent | null, newest: NostrEvent | null) {
         }),
     });
   }
-  await render(
+  const { unmount } = await render(
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
@@ -65,7 +70,7 @@ async function draw(known: NostrEvent | null, newest: NostrEvent | null) {
   );
   show(known);
   await expect.element(field).toBeVisible();
-  return { show, published, release: (error?: Error) => release(error) };
+  return { show, published, unmount, release: (error?: Error) => release(error) };
 }
 
 test("a list that arrives late takes no edit away, and loses nothing when that is saved", async () => {
@@ -105,6 +110,22 @@ test("a relay typed just before saving goes with it; one added meanwhile is stil
   release();
   await expect.element(save).toBeEnabled();
   expect(listRows()).toEqual(["a.example", "x.example", "z.example"]);
+});
+
+test("who leaves without saving reads so, and finds the change again", async () => {
+  const list = createList("a.example");
+  const { unmount } = await draw(list, list);
+  const notice = page.getByText("Your changes are not saved yet");
+  await expect.element(notice).not.toBeInTheDocument();
+  await userEvent.type(field, "x.example{Enter}");
+  await expect.element(notice).toBeVisible();
+  await expect.poll(() => tabStore.read(`unsaved mailbox ${pubkey}`)).toContain("x.example");
+  await unmount();
+  await draw(createList("a.example", "b.example"), null);
+  expect(listRows()).toEqual(["a.example", "x.example"]);
+  await userEvent.click(page.getByRole("button", { name: "Discard" }));
+  expect(listRows()).toEqual(["a.example", "b.example"]);
+  await expect.element(notice).not.toBeInTheDocument();
 });
 
 test("after a failure the edits are there, to be saved again", async () => {

@@ -2,10 +2,12 @@ import { useState } from "react";
 import { Callout } from "../../../accounts/custody/Callout.tsx";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { useUnsavedForm } from "../../../providers/hooks/useUnsavedForm.ts";
 import type { RelayList } from "../../../services/events/relayList.ts";
 import { normalizeUrl } from "../../../services/util/url.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { SortableList } from "../../../ui/lists/SortableList.tsx";
+import { UnsavedNotice } from "../../../ui/UnsavedNotice.tsx";
 import { AddField } from "./AddField.tsx";
 import { MailboxRelayItem } from "./MailboxRelayItem.tsx";
 import {
@@ -13,6 +15,8 @@ import {
   hasSameRelays,
   type MailboxRelay,
   mergeMailboxRelays,
+  readMailboxEditing,
+  startEditing,
 } from "./mailboxRelays.ts";
 import { SaveMailboxButton } from "./SaveMailboxButton.tsx";
 import "./relaySettings.css";
@@ -33,32 +37,27 @@ export function MailboxSettings() {
   return (
     <>
       {isUnknown && <p className="relay-settings-loading">{t("No relay answered")}</p>}
-      <MailboxEditor key={pubkey} relayList={relayList} />
+      <MailboxEditor key={pubkey} pubkey={pubkey} relayList={relayList} />
     </>
   );
 }
 
-interface Editing {
-  /** The list that the user began with. */
-  shown: MailboxRelay[];
-  relays: MailboxRelay[];
-}
-
-function MailboxEditor({ relayList }: { relayList: RelayList }) {
+function MailboxEditor({ pubkey, relayList }: { pubkey: string; relayList: RelayList }) {
   const t = useMessages();
   const latest = mergeMailboxRelays(relayList.originalRelays);
-  const [{ shown, relays }, setEditing] = useState<Editing>({ shown: latest, relays: latest });
+  const unsaved = useUnsavedForm(`mailbox ${pubkey}`, readMailboxEditing, () => startEditing(latest));
+  const { shown, relays } = unsaved.form;
   const [isTyping, setIsTyping] = useState(false);
   const hasChange = !hasSameRelays(shown, relays);
   // A newer list never takes away what the user is about to change.
-  if (!hasChange && !hasSameRelays(shown, latest)) setEditing({ shown: latest, relays: latest });
+  if (!hasChange && !hasSameRelays(shown, latest)) unsaved.change(() => startEditing(latest));
 
   const setRelays = (change: (relays: MailboxRelay[]) => MailboxRelay[]) =>
-    setEditing((editing) => ({ ...editing, relays: change(editing.relays) }));
+    unsaved.change((editing) => ({ ...editing, relays: change(editing.relays) }));
 
   /** What was changed while the list was being saved is still to be saved. */
   function handleSaved(sent: MailboxRelay[], saved: MailboxRelay[]) {
-    setEditing((editing) => ({ shown: saved, relays: applyMailboxChanges(saved, sent, editing.relays) }));
+    unsaved.change((editing) => ({ shown: saved, relays: applyMailboxChanges(saved, sent, editing.relays) }));
   }
   return (
     <div className="relay-settings">
@@ -96,6 +95,8 @@ function MailboxEditor({ relayList }: { relayList: RelayList }) {
         saveNewMailboxRelay={(relay) => setRelays((list) => [...list, relay])}
         onTextChange={(text) => setIsTyping(text !== "")}
       />
+      {/* The button to save stands above a list that can be long, and others of this page are saved at once. */}
+      {hasChange && <UnsavedNotice onDiscard={() => unsaved.settle(startEditing(latest))} />}
     </div>
   );
 }

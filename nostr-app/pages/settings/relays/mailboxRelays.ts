@@ -1,8 +1,11 @@
 import { applyDifference } from "../../../providers/favoriteRelays/favoriteRelayTags.ts";
 import type { RelayList } from "../../../services/events/relayList.ts";
+import { isObject, listOf } from "../../../services/settings/formats.ts";
 
 /** Where somebody reads, writes, or does both. */
 export type MailboxRelay = RelayList["originalRelays"][number];
+
+const SCOPES: MailboxRelay["scope"][] = ["both", "read", "write"];
 
 /** One entry for each relay. Some lists name it twice, for reading and for writing. */
 export function mergeMailboxRelays(relays: readonly MailboxRelay[]): MailboxRelay[] {
@@ -32,4 +35,25 @@ export function applyMailboxChanges(
     const isChanged = wantedScope !== findScope(shown, url);
     return { url, scope: (isChanged ? wantedScope : findScope(newest, url)) ?? wantedScope ?? "both" };
   });
+}
+
+/** A relay list that is being changed. */
+export interface MailboxEditing {
+  /** The list that the user began with. */
+  shown: MailboxRelay[];
+  relays: MailboxRelay[];
+}
+
+export const startEditing = (relays: MailboxRelay[]): MailboxEditing => ({ shown: relays, relays });
+
+function readRelay(kept: unknown): MailboxRelay | undefined {
+  const scope = isObject(kept) && SCOPES.find((known) => known === kept.scope);
+  return isObject(kept) && typeof kept.url === "string" && scope ? { url: kept.url, scope } : undefined;
+}
+
+/** As it was left. */
+export function readMailboxEditing(kept: unknown): MailboxEditing | undefined {
+  if (!isObject(kept)) return undefined;
+  const [shown, relays] = [kept.shown, kept.relays].map(listOf(readRelay));
+  return shown && relays && { shown, relays };
 }
