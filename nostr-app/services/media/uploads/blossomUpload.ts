@@ -21,7 +21,7 @@ import {
 } from "./uploadRequests.ts";
 
 const AUTHORIZATION_SECONDS = 3600;
-/** A server that doesn't answer must not keep the next one from being tried. It is asked again after the others. */
+/** A server that doesn't answer must not keep the next one from being tried. The first such one is asked again after all. */
 const PREFLIGHT_TIME_LIMIT_MS = 10_000;
 /** Copies that take longer go on behind the scenes. */
 const MIRRORING_TIME_LIMIT_MS = 10_000;
@@ -152,7 +152,7 @@ export async function uploadByBlossom(
       failed.add(server);
       // Another server's refusal tells more than this one's silence.
       if (!(error instanceof TimeLimitError)) lastError = error;
-      else if (timeLimitMs < PATIENT_TIME_LIMIT_MS) {
+      else if (candidates.size > 1 && tries.length === candidates.size) {
         tries.push({ server, timeLimitMs: PATIENT_TIME_LIMIT_MS });
       }
     }

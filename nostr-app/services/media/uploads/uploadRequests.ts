@@ -46,7 +46,7 @@ export function checkFileUrl(url: unknown): string {
 }
 
 /** A server without another to take its place gets so long to answer: lines are slow, and so are some servers. */
-export const PATIENT_TIME_LIMIT_MS = 60_000;
+export const PATIENT_TIME_LIMIT_MS = 30_000;
 
 /** An answer of a server; without one the failure says so in words. One that comes too late is a `TimeLimitError`. */
 export async function ask(
