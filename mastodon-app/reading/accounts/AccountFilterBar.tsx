@@ -7,7 +7,6 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { states } from "../../core/state/states.ts";
 import { type AccountFilters, EARLIEST_MONTH, toggleFilter } from "./accountFilters.ts";
-import { getHandle } from "./accountPosts.ts";
 import { MonthPicker } from "./MonthPicker.tsx";
 
 export interface AccountFilterBarProps {
@@ -17,7 +16,6 @@ export interface AccountFilterBarProps {
   defaults: AccountFilters;
   tags: readonly mastodon.v1.FeaturedTag[];
   account: mastodon.v1.Account | undefined;
-  instance: string;
   isSelf: boolean;
   hasMonths: boolean;
 }
@@ -43,7 +41,7 @@ export function formatMonth(month: string): string {
 
 /** Narrows an account's posts down. */
 export function AccountFilterBar(props: AccountFilterBarProps) {
-  const { filters, onChange, defaults, tags, account, instance, isSelf, hasMonths } = props;
+  const { filters, onChange, defaults, tags, account, isSelf, hasMonths } = props;
   const bar = useRef<HTMLDivElement>(null);
   const { replies, boosts, media, tagged, month } = filters;
   const isChanged =
@@ -152,8 +150,7 @@ export function AccountFilterBar(props: AccountFilterBarProps) {
             type="button"
             disabled={!account}
             onClick={() => {
-              const who = isSelf ? "me" : account && getHandle(account, instance);
-              states.showSearchCommand = { query: `from:${who} ` };
+              states.showSearchCommand = { query: `from:${isSelf ? "me" : account?.acct} ` };
             }}
           >
             <Icon

@@ -151,7 +151,6 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
               defaults={isColumn ? COLUMN_FILTERS : PAGE_FILTERS}
               tags={tags}
               account={account}
-              instance={instance}
               isSelf={isSelf}
               hasMonths={hasMonths && !isColumn}
             />

@@ -58,9 +58,12 @@ it("a month goes on behind a page that deleted posts have left short; a failed p
   expect(await fetchItems(false)).toEqual({ done: true });
   const searches = requests.filter(({ url }) => url.pathname.endsWith("/search"));
   expect(searches.map(({ url }) => url.searchParams.get("offset"))).toEqual(["0", "20", "20", "40"]);
-  expect(searches[0]?.url.searchParams.get("q")).toBe(
-    "from:ann@a.example after:2024-01-31 before:2024-03-01",
-  );
+});
+
+it("a month has posts on a server whose people are named after another address than its own", async () => {
+  found = posts(1);
+  await create({ month: "2024-02" }).fetchItems(true);
+  expect(requests.at(-1)?.url.searchParams.get("q")).toBe("from:ann after:2024-01-31 before:2024-03-01");
 });
 
 it("a month ends on a server that always gives its first page", async () => {

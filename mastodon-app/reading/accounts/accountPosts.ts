@@ -61,8 +61,9 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
 
   async function fetchMonth(place: MonthPlace): Promise<FetchedPage<StoredStatus>> {
     const { offset } = place;
-    const account = await fetchAccount(id, instance);
-    const q = `from:${getHandle(account, instance)} after:${bounds?.after} before:${bounds?.before}`;
+    const { acct } = await fetchAccount(id, instance);
+    // Not the whole handle: a server's people may be named after another address than its own.
+    const q = `from:${acct} after:${bounds?.after} before:${bounds?.before}`;
     const { statuses } = await masto.v2.search.list({ q, type: "statuses", limit: PAGE_SIZE, offset });
     // Servers leave deleted posts out of a page, so a short one ends nothing. One that ignores the offset begins anew.
     const [first] = statuses;
