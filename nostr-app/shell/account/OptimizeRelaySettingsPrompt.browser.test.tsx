@@ -1,6 +1,6 @@
 import "../../ui/tokens.css";
 import "../../ui/base.css";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { addCatalogue, setLanguage } from "../../i18n/catalogues.ts";
@@ -59,6 +59,19 @@ test.each([
   const { showList } = await draw();
   await showList(readCount, writeCount);
   await expect.poll(() => page.getByRole("alertdialog").all().length).toBe(count);
+});
+
+test("whoever is writing when the list comes is asked afterwards", async () => {
+  const field = document.body.appendChild(document.createElement("textarea"));
+  onTestFinished(() => field.remove());
+  const { showList } = await draw();
+  field.focus();
+  await userEvent.keyboard("Soup ");
+  await showList(6, 6);
+  await userEvent.keyboard("at eight");
+  expect(field.value).toBe("Soup at eight");
+  field.blur();
+  await expect.element(question).toBeVisible();
 });
 
 test.each([390, 1280])("%i px wide: each answer holds as long as it says", async (width) => {

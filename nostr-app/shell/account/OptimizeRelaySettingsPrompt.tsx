@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useLayoutEffect, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -6,6 +6,7 @@ import type { RelayList } from "../../services/events/relayList.ts";
 import { toRelaySettings } from "../../services/links.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { isInField } from "../../ui/navigation/pageFocus.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import {
   AlertDialog,
@@ -17,6 +18,7 @@ import {
   AlertDialogTitle,
 } from "../../ui/overlays/AlertDialog.tsx";
 import { Drawer, DrawerContent, DrawerDescription, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
+import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { OverlayHeader } from "../../ui/overlays/OverlayParts.tsx";
 import "./OptimizeRelaySettingsPrompt.css";
 
@@ -29,6 +31,24 @@ function hasTooManyRelays({ originalRelays }: RelayList): boolean {
   return count("write") > MAX_RELAYS || count("read") > MAX_RELAYS;
 }
 
+const LOOK_AGAIN_MS = 1000;
+
+/** From when nobody is writing and nothing else lies open: relay lists come late on slow lines. */
+function useFreeMoment(isWanted: boolean): boolean {
+  const [isFree, setIsFree] = useState(false);
+  useLayoutEffect(() => {
+    if (!isWanted || isFree) return;
+    const look = () => {
+      if (modalManager.modals.length === 0 && !isInField()) setIsFree(true);
+    };
+    look();
+    const timer = setInterval(look, LOOK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [isWanted, isFree]);
+  if (isFree && !isWanted) setIsFree(false);
+  return isWanted && isFree;
+}
+
 /** Offers the relay settings to a user whose relay list is so long that others hardly find the notes. */
 export function OptimizeRelaySettingsPrompt() {
   const t = useMessages();
@@ -37,13 +57,13 @@ export function OptimizeRelaySettingsPrompt() {
   const { push } = useSecondaryPage();
   // The question comes again with another list, not when the same one is fetched once more.
   const [answeredList, setAnsweredList] = useState("");
-  if (!relayList) return null;
-
-  const list = JSON.stringify(relayList.originalRelays);
-  const isOpen =
+  const list = JSON.stringify(relayList?.originalRelays);
+  const isWanted =
+    relayList !== null &&
     list !== answeredList &&
     hasTooManyRelays(relayList) &&
     !localStorageService.getDismissedTooManyRelaysAlert();
+  const isOpen = useFreeMoment(isWanted);
   const close = () => setAnsweredList(list);
 
   function handleOptimize() {
