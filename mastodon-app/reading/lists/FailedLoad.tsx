@@ -21,8 +21,10 @@ function describeObstacle({ error, missingText }: FailedLoadProps): string | und
   if (isMissing(error)) return missingText ?? t("It doesn't exist, or only some people may see it.");
   if (error instanceof VisitorRefusedError) return t("Login required to see posts from this server.");
   if (error instanceof UnnamedPageError) return t("Your server can't do this.");
-  const isOverrun = error instanceof MastoHttpError && error.statusCode === 429;
-  return isOverrun && isRateLimited(clientApi().instance) ? getReason(error) : undefined;
+  if (!(error instanceof MastoHttpError)) return undefined;
+  // A login that is disabled or still lacks a confirmed address, say.
+  if (error.statusCode === 403) return getReason(error);
+  return error.statusCode === 429 && isRateLimited(clientApi().instance) ? getReason(error) : undefined;
 }
 
 /** Stands where the one thing that a page is about could not be loaded, or isn't there. */

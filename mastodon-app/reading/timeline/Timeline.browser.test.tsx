@@ -68,6 +68,7 @@ it.each([
     {},
     "Your server has had too many requests. Try again in 1 minute.",
   ],
+  ["a login that the server holds back", 403, OWN, {}, "No"],
   ["a stranger's server", 422, "shut.example", {}, "Login required to see posts from this server."],
   ["another one", 401, "shut.example", {}, "Login required to see posts from this server."],
 ])("says of %s what is the matter", async (_what, status, instance, props, text) => {
