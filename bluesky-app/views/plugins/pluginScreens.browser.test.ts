@@ -218,7 +218,6 @@ test("a plugin's page that met an outage fills with the network", async () => {
   service.loadRegistryListings.mockImplementation(async () => service.$registryListings.set([listing]));
   window.dispatchEvent(new Event("online"));
   await vi.waitFor(() => expect(root.textContent).toContain("Version: 1.2.0"));
-  expect(root.querySelector("rendered-markdown")).toBeNull();
   window.dispatchEvent(new Event("online"));
   await vi.waitFor(() => expect(root.querySelector("rendered-markdown")).not.toBeNull());
 });

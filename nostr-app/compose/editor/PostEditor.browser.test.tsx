@@ -215,6 +215,19 @@ test("what is written before the editor's code has come waits for the next windo
   await expect.element(getText()).toHaveTextContent(/^$/);
 });
 
+test("the editor opens on a device so slow that timers run before it is on the page", async () => {
+  const setLater = window.setTimeout;
+  vi.stubGlobal("setTimeout", (run: () => void, delayMs = 0) => {
+    if (delayMs !== 1) return setLater(run, delayMs);
+    run();
+    return 0;
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await openEditor();
+  await getText().fill("Soup at eight");
+  await expect.element(getText()).toHaveTextContent("Soup at eight");
+});
+
 test("a text that is there from the start can be posted as it is", async () => {
   await openEditor({ defaultContent: "\nLook at this" });
   await press("Post");

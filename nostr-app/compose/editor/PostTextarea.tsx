@@ -1,5 +1,5 @@
-import { type Editor, type Extensions, getSchema, type JSONContent } from "@tiptap/core";
-import { EditorContent, useEditor } from "@tiptap/react";
+import { Editor, type EditorOptions, type Extensions, getSchema, type JSONContent } from "@tiptap/core";
+import { EditorContent } from "@tiptap/react";
 import {
   type ReactNode,
   type Ref,
@@ -100,6 +100,19 @@ function insertEmoji(editor: Editor, emoji: string | EmojiInfo): void {
   editor.chain().focus().insertContent(content).run();
 }
 
+/** The kit's own hook ends an editor that isn't on the page within a millisecond, which a slow device doesn't manage. */
+function useOwnEditor(options: Partial<EditorOptions>): Editor {
+  const [editor] = useState(() => new Editor(options));
+  const ending = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    clearTimeout(ending.current);
+    return () => {
+      ending.current = setTimeout(() => editor.destroy());
+    };
+  }, [editor]);
+  return editor;
+}
+
 function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging: boolean) => void): Editor {
   const { getAuthor, onUploadStart, onUploadProgress, onUploadEnd } = props;
   const { setText, initialContent, onSubmit, placeholder, isLocked = false } = props;
@@ -119,7 +132,7 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
   });
   const { extensions, content, cursor } = setUp;
 
-  const editor = useEditor({
+  const editor = useOwnEditor({
     extensions,
     content,
     editorProps: {

@@ -580,6 +580,25 @@ describe("history", () => {
     expect(await getRow(next)).toBeUndefined();
   });
 
+  test("what a friend whose clock is ahead has written stays read after the time on it has come", async () => {
+    const relays = [getTestRelay("dm-fast-clock")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const target = bo.encryptionKeys.getEncryptionKeypair(bo.pubkey)?.pubkey ?? "";
+    const nextMinute = Math.floor(Date.now() / 1000) + 60;
+    const rumor = giftWrapService.buildRumor("Soup?", ada.pubkey, bo.pubkey, nextMinute);
+    const seal = giftWrapService.createLegacySeal(rumor, generateSecretKey(), target);
+    const tags = [target, bo.pubkey].map((pubkey) => ["p", pubkey]);
+    await relays[0]?.publish(giftWrapService.createGiftWrap(seal, target, tags));
+    await expect.poll(() => getUnread(bo, ada)).toBe(1);
+    await bo.dms.markConversationAsRead(bo.pubkey, ada.pubkey);
+    const now = Date.now;
+    vi.spyOn(Date, "now").mockImplementation(() => now() + 120_000);
+    const later = await bo.restart();
+    await later.start();
+    expect(await getUnread(later, ada)).toBe(0);
+  });
+
   test("a stranger's odd messages cost nothing but themselves", async () => {
     const relays = [getTestRelay("dm-odd")];
     const ada = await startReadyDevice(relays);

@@ -29,27 +29,27 @@ export function createSavedMessages({ database }: Pick<Engine, "database">) {
   }
 
   /**
-   * Anybody can write any date on a message. None is later than its arrival, so that it neither stays on top nor is new
-   * again and again; those that come together keep their order.
+   * Anybody can write any date on a message. None is later than its arrival, also after that date has come, so that it
+   * neither stays on top nor is new again and again; those that come together keep their order.
    */
   async function limitTimes(messages: DmMessage[]): Promise<DmMessage[]> {
     const now = Date.now() / 1000;
     const ahead = messages
       .filter(({ createdAt }) => createdAt > now)
       .toSorted((one, other) => one.createdAt - other.createdAt);
-    if (ahead.length === 0) return messages;
-    const times = await Promise.all(
-      ahead.map(async ({ id }, position) => {
+    const arrivals = new Map(
+      ahead.map(({ id }, position) => [id, now - (ahead.length - 1 - position) / 1000]),
+    );
+    return Promise.all(
+      messages.map(async (message) => {
+        const { id, createdAt } = message;
         const stored = await database.getDmMessageById(id);
-        const arrivedAt = now - (ahead.length - 1 - position) / 1000;
-        return [id, Math.min(stored?.createdAt ?? arrivedAt, arrivedAt)] as const;
+        return {
+          ...message,
+          createdAt: Math.min(stored?.createdAt ?? createdAt, arrivals.get(id) ?? createdAt),
+        };
       }),
     );
-    const byId = new Map(times);
-    return messages.map((message) => ({
-      ...message,
-      createdAt: byId.get(message.id) ?? message.createdAt,
-    }));
   }
 
   return {
