@@ -128,6 +128,21 @@ test("who leaves without saving reads so, and finds the change again", async () 
   await expect.element(notice).not.toBeInTheDocument();
 });
 
+test("who leaves while the list is being saved finds it saved", async () => {
+  const list = createList("a.example");
+  const { published, unmount, release } = await draw(list, list);
+  await userEvent.type(field, "x.example{Enter}");
+  await expect.poll(() => tabStore.read(`unsaved mailbox ${pubkey}`)).toContain("x.example");
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  await unmount();
+  release();
+  await draw(createList("a.example", "x.example"), null);
+  await expect.poll(listRows).toEqual(["a.example", "x.example"]);
+  await expect.element(page.getByText("Your changes are not saved yet")).not.toBeInTheDocument();
+  await expect.element(save).toBeDisabled();
+});
+
 test("after a failure the edits are there, to be saved again", async () => {
   const list = createList("a.example", "b.example");
   const { published, release } = await draw(list, list);

@@ -49,8 +49,10 @@ function MailboxEditor({ pubkey, relayList }: { pubkey: string; relayList: Relay
   const { shown, relays } = unsaved.form;
   const [isTyping, setIsTyping] = useState(false);
   const hasChange = !hasSameRelays(shown, relays);
+  // Whoever leaves while the list is being saved comes back to it as it is wanted.
+  const isAsWanted = !hasChange || hasSameRelays(relays, latest);
   // A newer list never takes away what the user is about to change.
-  if (!hasChange && !hasSameRelays(shown, latest)) unsaved.change(() => startEditing(latest));
+  if (isAsWanted && !hasSameRelays(shown, latest)) unsaved.change(() => startEditing(latest));
 
   const setRelays = (change: (relays: MailboxRelay[]) => MailboxRelay[]) =>
     unsaved.change((editing) => ({ ...editing, relays: change(editing.relays) }));
