@@ -7,6 +7,7 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { createPerson } from "../../services/client/testClient.ts";
 import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { createMessageRecord } from "../engine/messageRecords.ts";
 import { dmService, encryptionKeyService } from "../services.ts";
 import { giftWrapService } from "../wraps/giftWrapService.ts";
 import { DmConversationPage } from "./DmConversationPage.tsx";
@@ -91,6 +92,36 @@ test("what comes while another tab is on view counts as read only once one is ba
   hidden.mockReturnValue(false);
   document.dispatchEvent(new Event("visibilitychange"));
   await expect.poll(countUnread).toBe(0);
+});
+
+test("from far above, the way down ends at the newest of the messages that have come meanwhile", async () => {
+  const me = createPerson().pubkey;
+  const write = (content: string, at: number) => giftWrapService.buildRumor(content, BO, me, at * 600);
+  const hear = vi.spyOn(dmService, "onNewMessage");
+  await dmService.importMessages(
+    me,
+    Array.from({ length: 120 }, (_, at) => write(`Rung ${at}`, at)),
+  );
+  const { getByRole, getByText, logIn } = await openConversation();
+  logIn(me);
+  await expect.element(getByText("Rung 119")).toBeVisible();
+  const scroller = getByRole("log").element();
+  Object.assign(scroller.parentElement?.style ?? {}, { height: "400px", flex: "none" });
+  const scrollUp = () => {
+    scroller.scrollTop = -scroller.scrollHeight;
+    return scroller.textContent;
+  };
+  await expect.poll(scrollUp).toContain("Rung 0");
+  await expect.poll(() => scroller.scrollTop).toBeLessThan(-2000);
+
+  const added = Array.from({ length: 5 }, (_, index) => write(`Rung ${120 + index}`, 120 + index));
+  await dmService.importMessages(me, added);
+  for (const rumor of added) hear.mock.lastCall?.[0](createMessageRecord(rumor, BO, me));
+  const down = getByRole("button", { name: "5 new messages" });
+  await expect.element(down).toBeVisible();
+  down.query()?.focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(getByText("Rung 124")).toBeInViewport();
 });
 
 test("a message full of films begins with a few of them", async () => {

@@ -171,7 +171,8 @@ function AccountMessageList(props: DmMessageListProps & { accountPubkey: string 
           )}
           {pages.map((page) => (
             <div key={page.key} data-page={page.key}>
-              <ListEntry>
+              {/* What joins the newest page has its height before the way down begins, or that would end above it. */}
+              <ListEntry isKept={page === pages.at(-1)}>
                 <PageOfMessages
                   page={page}
                   reactions={reactions}

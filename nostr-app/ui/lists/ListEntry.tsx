@@ -6,8 +6,9 @@ import "./ListEntry.css";
 /** Pictures of an entry that has come back are in their places by then. */
 const SETTLED_AFTER_MS = 1000;
 
-/** Whether the user would miss the content: it plays, or somebody types or reads with the keyboard in it. */
+/** Whether somebody would miss the content: it plays, or the user types or reads with the keyboard in it. */
 function isInUse(entry: Element): boolean {
+  if (entry.hasAttribute("data-kept")) return true;
   if (entry.contains(document.activeElement) || entry.querySelector("[data-playing]")) return true;
   const players = entry.querySelectorAll<HTMLMediaElement>("audio, video");
   return [...players].some((player) => !player.paused || player === document.pictureInPictureElement);
@@ -16,6 +17,8 @@ function isInUse(entry: Element): boolean {
 interface ListEntryProps {
   /** The reader's place is found by it again, also in a page made anew. */
   name?: string | undefined;
+  /** It stays drawn, because it grows while it is far out of view. */
+  isKept?: boolean;
   children: ReactNode;
   className?: string;
 }
@@ -25,7 +28,7 @@ interface ListEntryProps {
  * a short one. What was opened in it is kept with `useEntryState`, and marks it "data-changed". Players of other pages
  * mark themselves "data-playing".
  */
-export function ListEntry({ name, children, className }: ListEntryProps) {
+export function ListEntry({ name, isKept, children, className }: ListEntryProps) {
   const box = useRef<HTMLDivElement>(null);
   const [memory] = useState(() => ({
     values: new Map(),
@@ -74,6 +77,7 @@ export function ListEntry({ name, children, className }: ListEntryProps) {
     <div
       ref={box}
       data-entry={name}
+      data-kept={isKept || undefined}
       className={className ? `list-entry ${className}` : "list-entry"}
       style={{ minHeight: keptHeight }}
     >
