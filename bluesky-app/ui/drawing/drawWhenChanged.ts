@@ -2,7 +2,7 @@ import { guard } from "lit-html/directives/guard.js";
 import { getRelativeTimeBase } from "../../core/utils.ts";
 
 interface Drawn {
-  shown: readonly unknown[];
+  shown: unknown[];
   getTemplate: () => unknown;
 }
 const lastDrawn = new WeakMap<object, Drawn>();
