@@ -20,6 +20,7 @@ test("pages are loaded until the window is covered; one that fails is asked for 
     newEvents: [],
     loading: false,
     areAllHeard: true,
+    restsOnStored: false,
     reachedEnd: false,
     timelineKey: "key",
     gapCount: 0,

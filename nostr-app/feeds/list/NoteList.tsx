@@ -3,6 +3,7 @@ import { type Ref, type RefObject, useCallback, useEffect, useLayoutEffect, useR
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
+import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
 import { countItemsSince } from "../../services/events/eventOrder.ts";
 import { announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -104,11 +105,16 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
       showRelayCloseReason,
     },
   );
-  const { events, storedEvents, newEvents, loading, areAllHeard, reachedEnd, gapCount } = state;
+  const { events, storedEvents, newEvents, loading, areAllHeard, restsOnStored, reachedEnd, gapCount } =
+    state;
 
   const workOutItems = useCallback(
-    () => createItems(addStoredEvents(events, storedEvents), rules),
-    [events, storedEvents, rules],
+    () =>
+      createItems(
+        restsOnStored ? mergeTwoTimelines(events, storedEvents) : addStoredEvents(events, storedEvents),
+        rules,
+      ),
+    [events, storedEvents, restsOnStored, rules],
   );
   const { value: items, isWorking: filtering } = useWorkedOut(workOutItems, NO_ITEMS);
   const workOutNewItems = useCallback(() => createNewItems(newEvents, rules), [newEvents, rules]);
@@ -122,9 +128,9 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
   const { onFilteredCountChange } = props;
   useEffect(() => onFilteredCountChange?.(items.length), [items.length, onFilteredCountChange]);
 
-  // What is older than the oldest loaded note waits for the pages between.
+  // What is older than the oldest loaded note waits for the pages between, unless somebody may be reading it already.
   const itemCount =
-    areAlgoRelays || reachedEnd
+    areAlgoRelays || reachedEnd || restsOnStored
       ? items.length
       : countItemsSince(items, events.at(-1)?.created_at, getItemEvent);
   const list = useInfiniteScroll({

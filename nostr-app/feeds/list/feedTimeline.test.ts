@@ -92,6 +92,19 @@ test("a list without notes knows whether all relays have said so", async () => {
   expect(timeline.get().areAllHeard).toBe(true);
 });
 
+test.each([
+  ["nothing", [], true],
+  ["less than is stored", [600], true],
+  ["more than is stored", [600, 550, 500], false],
+])("after a lost connection, when %s came, the stored notes stay the list: %s %s", async (_, came, rests) => {
+  const { timeline, last } = setUp({ storedFilter: {} }, Promise.resolve(createNotes(500, 400)));
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(...came), true);
+  last().onNew?.(createNote(700));
+  expect(timeline.get().restsOnStored).toBe(rests);
+});
+
 test("a page left before all relays have answered begins anew on return", async () => {
   const { timeline, last, lists } = setUp();
   const leave = timeline.open();

@@ -32,6 +32,8 @@ export interface FeedState {
   loading: boolean;
   /** All relays have said what they hold: what isn't there is nowhere. */
   areAllHeard: boolean;
+  /** The first answer was so thin that the stored events are what somebody reads. */
+  restsOnStored: boolean;
   /** There is nothing older than `events`. */
   reachedEnd: boolean;
   timelineKey: string | undefined;
@@ -110,6 +112,7 @@ export function createFeedTimeline(
     newEvents: [],
     loading: true,
     areAllHeard: false,
+    restsOnStored: false,
     reachedEnd: false,
     timelineKey: undefined,
     gapCount: 0,
@@ -243,7 +246,7 @@ export function createFeedTimeline(
     const ended = new AbortController();
     const { signal } = ended;
     const mark = getSinceMark();
-    store.set({ loading: true, areAllHeard: false });
+    store.set({ loading: true, areAllHeard: false, ...(mark === undefined && { restsOnStored: false }) });
     // What can't be read counts as not stored. Later the database also holds what waits above the reader.
     if (mark === undefined) fireAndForget(readStoredEvents);
 
@@ -299,7 +302,9 @@ export function createFeedTimeline(
             if (!isDone) return;
             isComplete = true;
             endFirstAnswer();
-            store.set({ loading: false });
+            const { events: heard, storedEvents } = store.get();
+            const isThin = heard.length === 0 || (unheard.size > 0 && heard.length < storedEvents.length);
+            store.set({ loading: false, ...(isThin && { restsOnStored: true }) });
             closeGap();
             addRepliesToThread(events);
             silence.end();
