@@ -1,6 +1,6 @@
 import type { ExternalToast, toast as kitToast } from "sonner";
 
-type Kit = Pick<typeof kitToast, "error" | "info" | "loading" | "success" | "warning">;
+type Kit = Pick<typeof kitToast, "dismiss" | "error" | "info" | "loading" | "success" | "warning">;
 
 const kit = Promise.withResolvers<Kit>();
 /** The kit comes late, with the place where toasts appear, and then shows what was said before. */
@@ -13,7 +13,7 @@ export const firstToast = first.promise;
 let lastId = 0;
 
 const createToast =
-  (kind: keyof Kit) =>
+  (kind: Exclude<keyof Kit, "dismiss">) =>
   (message: string, { id = `toast ${++lastId}`, ...options }: ExternalToast = {}): string | number => {
     first.resolve();
     void kit.promise.then((toast) => toast[kind](message, { ...options, id }));
@@ -27,4 +27,5 @@ export const toast = {
   loading: createToast("loading"),
   success: createToast("success"),
   warning: createToast("warning"),
+  dismiss: (id: string | number): void => void kit.promise.then((toast) => toast.dismiss(id)),
 };

@@ -12,6 +12,8 @@ import { SignerPool } from "./SignerPool.ts";
 /** So long a user may take on the signer's own page. */
 const AUTHORIZATION_TIME_LIMIT_MS = 300_000;
 
+const AUTHORIZATION_TOAST = "authorization page";
+
 /** Some signers want their user to agree there first. */
 function openAuthorizationPage(address: string): void {
   const url = toHttpUrl(address);
@@ -21,7 +23,7 @@ function openAuthorizationPage(address: string): void {
   if (navigator.userActivation?.isActive !== false) open();
   else {
     toast.info(lookupMessage("Waiting for signer approval..."), {
-      id: "authorization page",
+      id: AUTHORIZATION_TOAST,
       duration: AUTHORIZATION_TIME_LIMIT_MS,
       closeButton: true,
       action: { label: lookupMessage("Open link"), onClick: open },
@@ -83,6 +85,8 @@ export abstract class RemoteSigner {
       return await request(this.client);
     } catch (error) {
       throw describeFailure(error);
+    } finally {
+      if (this.#isUserAsked) toast.dismiss(AUTHORIZATION_TOAST);
     }
   }
 

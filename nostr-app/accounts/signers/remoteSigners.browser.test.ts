@@ -87,6 +87,7 @@ test("an authorisation page opens only when it is a web page, and waits for a pr
   const { bunker } = await startBunker("signers-page");
   const isActive = vi.spyOn(navigator.userActivation, "isActive", "get").mockReturnValue(true);
   const info = vi.spyOn(toast, "info").mockReturnValue(0);
+  const dismiss = vi.spyOn(toast, "dismiss");
   const open = vi.spyOn(window, "open").mockReturnValue(null);
   const { carryOut, send } = bunker;
   const clientPubkeys: string[] = [];
@@ -107,7 +108,8 @@ test("an authorisation page opens only when it is a web page, and waits for a pr
   isActive.mockReturnValue(false);
   await signer.login(bunker.url);
   expect(open).toHaveBeenCalledOnce();
-  const action = info.mock.lastCall?.[1]?.action;
+  const { id, action } = info.mock.lastCall?.[1] ?? {};
+  expect(dismiss).toHaveBeenLastCalledWith(id);
   expect(action).toMatchObject({ label: "Open link", onClick: expect.any(Function) });
   Object(action).onClick();
   expect(open).toHaveBeenCalledTimes(2);
