@@ -236,6 +236,32 @@ export function createFeedTimeline(
     store.set({ storedEvents: mergeTwoTimelines(reasonable, firstEvents) });
   }
 
+  /** Puts the next page of older events into the list; false when there is none. */
+  async function loadMore(): Promise<boolean> {
+    const { timelineKey, events, gapCount } = store.get();
+    if (!timelineKey || areAlgoRelays) return false;
+    const oldest = events.at(-1);
+    const until = oldest ? oldest.created_at - 1 : nowInSeconds();
+    const page = await client.loadMoreTimeline(timelineKey, until, limit);
+    const now = store.get();
+    // The list has begun anew above what was asked for.
+    if (now.gapCount !== gapCount) return true;
+    if (page.length === 0) {
+      store.set({ reachedEnd: true });
+      return false;
+    }
+    store.set({ events: merge(now.events, page), reachedEnd: false });
+    return true;
+  }
+
+  /** A relay is there again: between its notes and the stored ones may be others, which nobody would miss. */
+  async function leaveStoredEvents(): Promise<void> {
+    const { restsOnStored, events } = store.get();
+    if (!restsOnStored || events.length === 0) return;
+    await loadMore();
+    if (!handlers.isReadingBelow?.()) store.set({ restsOnStored: false });
+  }
+
   /** Follows the relays until the returned function is called. Opened again it goes on where it was. */
   function open(): () => void {
     if (subRequests.length === 0) return () => {};
@@ -265,6 +291,7 @@ export function createFeedTimeline(
       if (mark === undefined && firstEvents.length > 0) await untilNamesAsked();
       const requests = await Promise.all(subRequests.map(resolveRequest));
       if (signal.aborted) return;
+      let isFirstAnswer = mark === undefined;
       let endFirstAnswer = () => {};
       const firstAnswer = new Promise<void>((resolve) => {
         endFirstAnswer = resolve;
@@ -304,10 +331,12 @@ export function createFeedTimeline(
             endFirstAnswer();
             const { events: heard, storedEvents } = store.get();
             const isThin = heard.length === 0 || (unheard.size > 0 && heard.length < storedEvents.length);
-            store.set({ loading: false, ...(isThin && { restsOnStored: true }) });
+            store.set({ loading: false, ...(isFirstAnswer && isThin && { restsOnStored: true }) });
             closeGap();
             addRepliesToThread(events);
-            silence.end();
+            const hasAnswer = silence.end();
+            if (!isFirstAnswer && hasAnswer) fireAndForget(leaveStoredEvents);
+            isFirstAnswer = false;
           },
         };
       }
@@ -354,25 +383,13 @@ export function createFeedTimeline(
     listen: store.listen,
     open,
 
-    /** Puts the next page of older events into the list; false when there is none. */
-    async loadMore(): Promise<boolean> {
-      const { timelineKey, events, gapCount } = store.get();
-      if (!timelineKey || areAlgoRelays) return false;
-      const oldest = events.at(-1);
-      const until = oldest ? oldest.created_at - 1 : nowInSeconds();
-      const page = await client.loadMoreTimeline(timelineKey, until, limit);
-      const now = store.get();
-      // The list has begun anew above what was asked for.
-      if (now.gapCount !== gapCount) return true;
-      if (page.length === 0) {
-        store.set({ reachedEnd: true });
-        return false;
-      }
-      store.set({ events: merge(now.events, page), reachedEnd: false });
-      return true;
-    },
+    loadMore,
 
-    showNewEvents: joinNewEvents,
+    /** Brings the reader to the top. */
+    showNewEvents(): void {
+      joinNewEvents();
+      store.set({ restsOnStored: false });
+    },
   };
 }
 

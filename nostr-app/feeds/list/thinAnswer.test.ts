@@ -1,0 +1,72 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { matchFilter } from "nostr-tools/filter";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createTestSubscriptions } from "../../services/client/testSubscriptions.ts";
+import { createTimelines } from "../../services/client/timelines/timelines.ts";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { createFeedTimeline } from "./feedTimeline.ts";
+
+beforeEach(() => void vi.useFakeTimers({ now: 1_000_000 }));
+afterEach(() => void vi.useRealTimers());
+
+const createNote = (created_at: number) => createFakeEvent({ created_at, id: String(created_at) });
+
+test.each([
+  ["silent", []],
+  ["lost at its first note", [600]],
+])(
+  "what was written since the last visit comes once a relay is there again that was %s",
+  async (_, heard) => {
+    const relay = [600, 590, 550, 500, 400].map(createNote);
+    const { asked, subscribe, query } = createTestSubscriptions();
+    const cache = new Map<string, NostrEvent>();
+    const timelines = createTimelines({
+      subscribe,
+      query,
+      fetchEvent: async (id) => cache.get(id),
+      addEventToCache: (event) => void cache.set(event.id, event),
+      getEventHints: () => [],
+      database: { putEvents: async () => {} },
+    });
+    const timeline = createFeedTimeline(
+      {
+        client: {
+          ...timelines,
+          getEventsFromIndexed: async () => [500, 400].map(createNote),
+          determineRelaysByFilter: async () => [],
+        },
+        addRepliesToThread: () => {},
+        untilNamesAsked: async () => {},
+      },
+      {
+        subRequests: [{ urls: ["wss://one.example/"], filter: { authors: [""] } }],
+        limit: 200,
+        storedFilter: {},
+      },
+      { startLogin: () => {}, chooseDirect: (arrivals) => arrivals, isReadingBelow: () => false },
+    );
+    const leave = timeline.open();
+    await vi.advanceTimersByTimeAsync(0);
+    asked[0]?.send(...heard.map(createNote));
+    asked[0]?.giveUp();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(timeline.get().restsOnStored).toBe(true);
+
+    // From now on the relay answers whatever it is asked.
+    let answeredCount = 1;
+    for (let step = 0; step < 5; step += 1) {
+      await vi.advanceTimersByTimeAsync(30_000);
+      for (const question of asked.slice(answeredCount)) {
+        const [filter = {}] = question.filters;
+        question.send(...relay.filter((note) => matchFilter({ ...filter, authors: [note.pubkey] }, note)));
+        question.answer();
+      }
+      answeredCount = asked.length;
+    }
+    expect(asked.length).toBeGreaterThan(1);
+    expect(timeline.get().events.map(({ created_at }) => created_at)).toEqual([600, 590, 550, 500, 400]);
+    // Pages go on from there, and not from the oldest stored note.
+    expect(timeline.get().restsOnStored).toBe(false);
+    leave();
+  },
+);
