@@ -59,6 +59,19 @@ test("files that the server doesn't take are named, and the others attached", as
   expect(alert).toHaveBeenCalledWith("Files a.pdf and c.zip are not supported.");
 });
 
+test("a server that names only the type of any file takes pictures", async () => {
+  const configuration = { mediaAttachments: { supportedMimeTypes: ["application/octet-stream"] } };
+  localStorage.setItem("instances", JSON.stringify({ "b.example": { configuration } }));
+  await saveAccount(createAccount("2", "b.example"));
+  vi.resetModules();
+  setCurrentAccountID("2", "b.example");
+  const { attachFiles: attach } = await import("./prepareMediaFiles.ts");
+  const form = new ComposeForm({});
+  await attach(form, [file("a.png")]);
+  expect(names(form)).toEqual(["a.png"]);
+  expect(alert).not.toHaveBeenCalled();
+});
+
 test.each([
   ["image/png", true, "image"],
   ["audio/ogg", true, "audio"],

@@ -19,6 +19,9 @@ export function getMediaKind(type: string, supported: readonly string[] = []): s
   return split(supported.find((known) => split(known)[1] === subtype) ?? type)[0];
 }
 
+/** How some servers say that they take every file */
+const ANY_TYPE = "application/octet-stream";
+
 export interface MediaLimits {
   maxAttachments: number;
   supportedMimeTypes: readonly string[] | undefined;
@@ -32,10 +35,11 @@ export interface MediaLimits {
 export function getMediaLimits(): MediaLimits {
   const { statuses, mediaAttachments } = getCurrentInstanceConfiguration();
   const limits: Partial<MediaLimits> = { ...mediaAttachments };
+  const supported = mediaAttachments?.supportedMimeTypes;
   return {
     ...mediaAttachments,
     maxAttachments: statuses.maxMediaAttachments ?? Infinity,
-    supportedMimeTypes: mediaAttachments?.supportedMimeTypes,
+    supportedMimeTypes: supported?.includes(ANY_TYPE) ? undefined : supported,
     descriptionLimit: limits.descriptionLimit ?? 1500,
   };
 }
