@@ -39,6 +39,21 @@ it("gives a page that failed when asked again, and the end by itself", async () 
   expect(describeRequests(requests)).toEqual(["GET a.example/api/v1/notifications?limit=2", second, second]);
 });
 
+it("asks for the same kind of things on each page, also when the server's link names only the place", async () => {
+  const answers = [Response.json([{ id: "8" }], link("next", "limit=2&max_id=8")), Response.json([])];
+  const requests = stubServer(() => answers.shift());
+  const wanted = { limit: 2, maxId: "9", types: ["mention"], excludeTypes: ["poll"] } as const;
+  const read = new Paginator((params) => notifications.list.$raw(params), wanted);
+  for await (const _ of read);
+  const [, second] = requests;
+  expect(Object.fromEntries(second?.url.searchParams ?? [])).toEqual({
+    limit: "2",
+    "types[]": "mention",
+    "exclude_types[]": "poll",
+    max_id: "8",
+  });
+});
+
 it("can go forward in time", async () => {
   const answers = [Response.json([{ id: "2" }], link("prev", "min_id=2")), Response.json([])];
   const requests = stubServer(() => answers.shift());

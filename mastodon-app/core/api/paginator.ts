@@ -39,9 +39,9 @@ export class Paginator<Page, Params extends object> implements AsyncIterableIter
   async #load(): Promise<IteratorResult<Page, undefined>> {
     if (!this.#params) return { done: true, value: undefined };
     const { headers, data } = await this.#list(this.#params);
-    this.#params = headers.has("Link")
-      ? readLink<Params>(headers.get("Link") ?? "", this.#direction)
-      : this.guessNext(data, this.#params);
+    const next = readLink(headers.get("Link") ?? "", this.#direction);
+    if (next) this.#params = { ...getLeftOut(this.#params, next), ...next } as Params;
+    else this.#params = headers.has("Link") ? undefined : this.guessNext(data, this.#params);
     return { done: false, value: data };
   }
 
@@ -92,8 +92,24 @@ export class PlacePaginator<Page, Params extends { limit: number }> extends Pagi
   }
 }
 
+/** They say where a page is, or how long, which is for the server to name. */
+const PLACE = /^(max_id|min_id|since_id|offset|limit)$/;
+
+/**
+ * What was asked for and isn't in the link. Some servers name only the place there, and the next page would hold other
+ * kinds of things.
+ */
+function getLeftOut(params: object, next: object): object {
+  const named = new Set(Object.keys(next).map((name) => name.replace(/\[.*/, "")));
+  return Object.fromEntries(
+    Object.entries(params).filter(([key]) => {
+      const name = key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+      return !PLACE.test(name) && !named.has(name);
+    }),
+  );
+}
+
 /** Servers name the next page by the whole address that gives it. */
-function readLink<Params>(header: string, direction: Direction): Params | undefined;
 function readLink(header: string, direction: Direction): object | undefined {
   for (const [, address = "", relation] of header.matchAll(/<([^>]+)>;\s*rel="?(\w+)"?/g)) {
     if (relation !== direction) continue;
