@@ -55,6 +55,7 @@ export abstract class RemoteSigner {
   // Relays of its own, so that closing them ends every wait.
   protected readonly pool = new SignerPool();
   #isUserAsked = false;
+  #waitingCount = 0;
   /** Each request has its time limit here: the library's would end it with a text of its own. */
   protected readonly clientOptions: BunkerSignerParams = {
     pool: this.pool,
@@ -81,12 +82,15 @@ export abstract class RemoteSigner {
 
   protected async ask<T>(request: (client: BunkerSigner) => Promise<T>): Promise<T> {
     if (!this.client) throw new Error("Not logged in");
+    this.#waitingCount += 1;
     try {
       return await request(this.client);
     } catch (error) {
       throw describeFailure(error);
     } finally {
-      if (this.#isUserAsked) toast.dismiss(AUTHORIZATION_TOAST);
+      this.#waitingCount -= 1;
+      // The library doesn't say which request waits for the page.
+      if (this.#isUserAsked && this.#waitingCount === 0) toast.dismiss(AUTHORIZATION_TOAST);
     }
   }
 

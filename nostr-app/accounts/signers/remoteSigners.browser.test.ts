@@ -116,6 +116,33 @@ test("an authorisation page opens only when it is a web page, and waits for a pr
   signer.close();
 });
 
+test("the link to the signer's page stays while a request waits for it, whatever else is answered", async () => {
+  const { bunker } = await startBunker("signers-two-requests");
+  const { carryOut, send } = bunker;
+  const signer = new BunkerLoginSigner();
+  await signer.login(bunker.url);
+  vi.spyOn(navigator.userActivation, "isActive", "get").mockReturnValue(false);
+  const info = vi.spyOn(toast, "info").mockReturnValue(0);
+  const dismiss = vi.spyOn(toast, "dismiss");
+  const agreed = Promise.withResolvers<void>();
+  bunker.handle = async (request) => {
+    if (request.method === "sign_event") {
+      const page = "https://signer.example/allow";
+      await send(request.clientPubkey, { id: request.id, result: "auth_url", error: page });
+      await agreed.promise;
+    }
+    return carryOut(request);
+  };
+  const signing = signer.signEvent(DRAFT);
+  await eventually(() => expect(info).toHaveBeenCalledOnce());
+  await signer.nip44Encrypt(bunker.accountPubkey, "mine");
+  expect(dismiss).not.toHaveBeenCalled();
+  agreed.resolve();
+  await signing;
+  expect(dismiss).toHaveBeenCalledOnce();
+  signer.close();
+});
+
 test("whoever has to agree on a page of the signer first has the time for it", async () => {
   const { bunker } = await startBunker("signers-slow-page");
   const { carryOut, send } = bunker;
