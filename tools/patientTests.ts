@@ -7,5 +7,10 @@ declare module "vitest" {
 }
 
 // A busy machine can use up the second that is usual.
-const { waitFor } = vi;
+const { waitFor, waitUntil } = vi;
 vi.waitFor = (check, options = inject("patienceMs")) => waitFor(check, options);
+vi.waitUntil = (check, options) =>
+  waitUntil(check, {
+    timeout: inject("patienceMs"),
+    ...(typeof options === "number" ? { timeout: options } : options),
+  });
