@@ -1,8 +1,6 @@
-import type { NostrEvent } from "nostr-tools/core";
 import { matchFilter } from "nostr-tools/filter";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createTestSubscriptions } from "../../services/client/testSubscriptions.ts";
-import { createTimelines } from "../../services/client/timelines/timelines.ts";
+import { createTestTimelines } from "../../services/client/timelines/testTimelines.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createFeedTimeline } from "./feedTimeline.ts";
 
@@ -18,16 +16,7 @@ test.each([
   "what was written since the last visit comes once a relay is there again that was %s",
   async (_, heard) => {
     const relay = [600, 590, 550, 500, 400].map(createNote);
-    const { asked, subscribe, query } = createTestSubscriptions();
-    const cache = new Map<string, NostrEvent>();
-    const timelines = createTimelines({
-      subscribe,
-      query,
-      fetchEvent: async (id) => cache.get(id),
-      addEventToCache: (event) => void cache.set(event.id, event),
-      getEventHints: () => [],
-      database: { putEvents: async () => {} },
-    });
+    const { asked, timelines } = createTestTimelines();
     const timeline = createFeedTimeline(
       {
         client: {

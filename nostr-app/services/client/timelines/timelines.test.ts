@@ -1,10 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createFakeEvent } from "../../events/createFakeEvent.ts";
-import { createTestSubscriptions } from "../testSubscriptions.ts";
 import { mergeTimelines } from "./mergeTimelines.ts";
+import { createTestTimelines } from "./testTimelines.ts";
 import { generateTimelineKey } from "./timelineStore.ts";
-import { createTimelines } from "./timelines.ts";
 
 const NOW = 1_000_000;
 const URL = "wss://one.example/";
@@ -18,16 +17,7 @@ const createNote = (created_at: number): NostrEvent =>
 const getTimes = (events: NostrEvent[]) => events.map(({ created_at }) => created_at);
 
 function setUp() {
-  const cache = new Map<string, NostrEvent>();
-  const { asked, subscribe, query } = createTestSubscriptions();
-  const timelines = createTimelines({
-    subscribe,
-    query,
-    fetchEvent: async (id) => cache.get(id),
-    addEventToCache: (event) => void cache.set(event.id, event),
-    getEventHints: () => [],
-    database: { putEvents: async () => {} },
-  });
+  const { asked, timelines } = createTestTimelines();
   const last = () => asked.at(-1) ?? expect.fail("nobody was asked");
 
   async function open(limit = 3, urls = [URL], options = {}) {
