@@ -1,7 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
-import type { TimelineHandlers } from "../../services/client/timelines/timelineRequest.ts";
+import type { TimelineHandlers, TimelineOptions } from "../../services/client/timelines/timelineRequest.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createFeedTimeline, type FeedRequest } from "./feedTimeline.ts";
 
@@ -18,7 +18,7 @@ const createNote = (created_at: number): NostrEvent =>
 const createNotes = (...times: number[]) => times.map(createNote);
 const getTimes = (events: NostrEvent[]) => events.map(({ created_at }) => created_at);
 
-interface Asked extends TimelineHandlers {
+interface Asked extends TimelineHandlers, Pick<TimelineOptions, "startLogin"> {
   requests: SubRequest[];
   isClosed: boolean;
 }
@@ -26,12 +26,12 @@ interface Asked extends TimelineHandlers {
 function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]> = Promise.resolve([])) {
   const asked: Asked[] = [];
   const pages: ((events: NostrEvent[]) => void)[] = [];
-  const reader = { isAtTop: true, needsAll: false, toasts: [] as string[] };
+  const reader = { isAtTop: true, needsAll: false, toasts: [] as string[], loginCount: 0 };
   const timeline = createFeedTimeline(
     {
       client: {
-        subscribeTimeline: async (requests, handlers) => {
-          const subscription = { ...handlers, requests, isClosed: false };
+        subscribeTimeline: async (requests, handlers, options) => {
+          const subscription = { ...handlers, startLogin: options?.startLogin, requests, isClosed: false };
           asked.push(subscription);
           const closer = () => {
             subscription.isClosed = true;
@@ -47,7 +47,9 @@ function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]>
     },
     { subRequests: [{ urls: [], filter: {} }], showKinds: [1], limit: 3, ...request },
     {
-      startLogin: () => {},
+      startLogin: () => {
+        reader.loginCount += 1;
+      },
       chooseDirect: (arrivals) => (reader.isAtTop ? arrivals : []),
       isReadingBelow: () => (reader.needsAll ? undefined : !reader.isAtTop),
       onRelayClose: (url) => void reader.toasts.push(url),
@@ -305,6 +307,18 @@ test("a relay that is silent for too long is asked again alone", async () => {
   expect(last().requests.map(({ urls }) => urls)).toEqual([[silent]]);
   last().onEvents(createNotes(20), true);
   expect(lists().events).toEqual([30, 20, 10]);
+});
+
+test("a relay that wants a login has the reader asked for it once, however often it is asked again", async () => {
+  const { timeline, asked, reader, last } = setUp();
+  timeline.open();
+  for (const count of [1, 2]) {
+    await settle(30_000);
+    expect(asked).toHaveLength(count);
+    last().startLogin?.();
+    last().onEvents([], true);
+  }
+  expect(reader.loginCount).toBe(1);
 });
 
 test("nothing is asked for when no kinds are wanted, and a failed read of the database ends nothing", async () => {

@@ -119,6 +119,7 @@ export function createFeedTimeline(
   });
   const canShowNothing = showKinds?.length === 0 && !subRequests.some(namesKinds);
   const toldRelays = new Set<string>();
+  let hasAskedForLogin = false;
   /** All relays have answered once, so that what lies before the newest event is there. */
   let isComplete = false;
   /** Seconds. Something is missing between the events from here on and the older ones. */
@@ -126,6 +127,12 @@ export function createFeedTimeline(
 
   const merge = (a: NostrEvent[], b: NostrEvent[]) =>
     areAlgoRelays ? [...a, ...takeUnknown(b, a)] : mergeTwoTimelines(a, b);
+
+  /** Relays that want a login are asked again and again. Whoever has said no once goes on reading. */
+  function startLogin(): void {
+    if (!hasAskedForLogin) handlers.startLogin();
+    hasAskedForLogin = true;
+  }
 
   /** Seconds from which on an event is new to this list. */
   function getSinceMark(): number | undefined {
@@ -277,7 +284,7 @@ export function createFeedTimeline(
     if (mark === undefined) fireAndForget(readStoredEvents);
 
     const options = {
-      startLogin: handlers.startLogin,
+      startLogin,
       needSort: !areAlgoRelays,
       needSaveToDb: storedFilter !== undefined,
     };
