@@ -272,7 +272,8 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
           isNew = known === null;
           return undefined;
         }
-        if (known && stored && stored.lastMessageAt >= message.createdAt) return withSenderKey(stored, key);
+        const knownAt = known && Math.min(known.createdAt, message.createdAt);
+        if (knownAt !== null && stored && stored.lastMessageAt >= knownAt) return withSenderKey(stored, key);
         isNew = true;
         return applyMessage(account, peer, stored, message, key);
       });

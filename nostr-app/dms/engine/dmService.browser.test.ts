@@ -599,6 +599,37 @@ describe("history", () => {
     expect(await getUnread(later, ada)).toBe(0);
   });
 
+  test("a message of a friend whose clock is ahead counts once, though it comes in two forms at once", async () => {
+    const relays = [getTestRelay("dm-fast-forms")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const [mine, target] = [ada, bo].map(({ encryptionKeys, pubkey }) =>
+      encryptionKeys.getEncryptionKeypair(pubkey),
+    );
+    if (!mine || !target) throw new Error("A device has no key");
+    const nextMinute = Math.floor(Date.now() / 1000) + 60;
+    const rumor = giftWrapService.buildRumor("Soup?", ada.pubkey, bo.pubkey, nextMinute);
+    const { signer } = ada.person;
+    const wraps = await giftWrapService.wrapRumor(rumor, signer, mine.privkey, bo.pubkey, target.pubkey);
+    const [heard, changed] = [vi.fn(), vi.fn()];
+    bo.dms.onNewMessage(heard);
+    bo.dms.onDataChanged(changed);
+    const now = Date.now;
+    let passedMs = 0;
+    vi.spyOn(Date, "now").mockImplementation(() => now() + ++passedMs);
+    // Neither is stored before the other has been looked up.
+    const lookUp = vi.spyOn(bo.database, "getDmMessageById");
+    const { getDmConversation } = bo.database;
+    vi.spyOn(bo.database, "getDmConversation").mockImplementation(async (key) => {
+      await expect.poll(() => lookUp.mock.calls.length).toBeGreaterThan(1);
+      return getDmConversation(key);
+    });
+    await relays[0]?.publish(...wraps.recipientGiftWraps);
+    await expect.poll(() => changed.mock.calls.length).toBeGreaterThan(1);
+    expect(heard).toHaveBeenCalledOnce();
+    expect(await getUnread(bo, ada)).toBe(1);
+  });
+
   test("a stranger's odd messages cost nothing but themselves", async () => {
     const relays = [getTestRelay("dm-odd")];
     const ada = await startReadyDevice(relays);

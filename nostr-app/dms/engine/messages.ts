@@ -11,6 +11,8 @@ function mergeMessage(message: DmMessage, stored: DmMessage | undefined): DmMess
   const known = stored.verified === false ? verified : stored.verified;
   return {
     ...merged,
+    // Of the one that came first: a time that was limited would grow with each copy.
+    createdAt: Math.min(message.createdAt, stored.createdAt),
     ...(known !== undefined && { verified: known }),
     ...(stored.sendState && { sendState: stored.sendState }),
     ...(stored.wrapped && { wrapped: stored.wrapped }),
