@@ -30,6 +30,8 @@ export interface RelayBehaviour {
   maxEventsPerMinute: number | null;
   /** Waits so long before each answer. */
   delayMs: number;
+  /** Keeps events that are only to be passed on for who asks a little later, as common relays do for some minutes. */
+  keepsPassingEvents: boolean;
   /** Drops each connection after this time. */
   dropsAfterMs: number | null;
 

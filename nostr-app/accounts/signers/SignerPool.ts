@@ -5,6 +5,10 @@ import { normalizeURL } from "nostr-tools/utils";
 const CONNECTION_TIMEOUT = 10_000;
 /** Slow relays need some seconds to confirm a request. Less than a login waits, so that it can tell what is wrong. */
 const PUBLISH_TIMEOUT = 9000;
+/** Who comes back from the signer app waits for its answer: the first attempts come sooner than the library's. */
+const RECONNECT_AFTER = [1000, 3000, 10_000, 20_000, 30_000, 60_000];
+/** Of the signer's messages. Some relays keep them for some minutes, and a phone may have slept through them. */
+const MISSED_MESSAGES = 20;
 
 /** The relays over which one remote signer is asked. */
 export class SignerPool extends SimplePool {
@@ -12,6 +16,11 @@ export class SignerPool extends SimplePool {
     // A phone that shows the signer app drops them for a while.
     super({ enableReconnect: true });
     this.maxWaitForConnection = CONNECTION_TIMEOUT;
+  }
+
+  /** The library asks for new messages only, also when it connects again. Answers to other requests change nothing. */
+  override subscribe(...[urls, filter, params]: Parameters<SimplePool["subscribe"]>) {
+    return super.subscribe(urls, { ...filter, limit: MISSED_MESSAGES }, params);
   }
 
   /** The library lets go of a relay that can't be reached, although its subscription is the one that hears the answers. */
@@ -23,6 +32,7 @@ export class SignerPool extends SimplePool {
     try {
       const relay = await super.ensureRelay(url, options);
       relay.publishTimeout = PUBLISH_TIMEOUT;
+      relay.resubscribeBackoff = RECONNECT_AFTER;
       return relay;
     } catch (error) {
       if (known && known.openSubs.size > 0) this.relays.set(address, known);

@@ -195,3 +195,36 @@ test("a signer that has read the client's address connects by itself, an imposto
   expect(impostor.requests).toEqual([]);
   signer.close();
 });
+
+test("a phone that sleeps while its user is in the signer app still hears the signer's answers", async () => {
+  const { relay, bunker } = await startBunker("signers-asleep");
+  const { carryOut } = bunker;
+  await relay.behave({ keepsPassingEvents: true });
+  const clientKey = generateSecretKey();
+  const clientPubkey = getPublicKey(clientKey);
+  const uri = createNostrConnectUri({ clientPubkey, relays: [relay.url], secret: "shown" });
+
+  /** The signer answers while the client has no connection. */
+  async function answerAsleep(message: object) {
+    await relay.behave({ refusesConnections: true });
+    await relay.drop();
+    await relay.publish(bunker.write(clientPubkey, message));
+    await relay.behave({ refusesConnections: false });
+  }
+  const signer = new NostrConnectSigner(clientKey, uri);
+  const login = signer.login();
+  await eventually(async () => expect(await relay.connections()).toBe(2));
+  await answerAsleep({ id: "1", result: "shown" });
+  expect((await login).pubkey).toBe(bunker.accountPubkey);
+
+  const asked = Promise.withResolvers<Parameters<typeof carryOut>[0]>();
+  bunker.handle = (request) => {
+    asked.resolve(request);
+    return new Promise(() => {});
+  };
+  const signing = signer.signEvent(DRAFT);
+  const request = await asked.promise;
+  await answerAsleep({ id: request.id, result: await carryOut(request) });
+  expect(await signing).toMatchObject(DRAFT);
+  signer.close();
+});

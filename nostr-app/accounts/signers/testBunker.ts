@@ -44,13 +44,17 @@ export async function createTestBunker(relayUrl: string, accountKey: Uint8Array 
     }
   }
 
-  async function send(clientPubkey: string, message: object, url = relayUrl): Promise<void> {
+  function write(clientPubkey: string, message: object): NostrEvent {
     const content = encrypt(JSON.stringify(message), getConversationKey(signerKey, clientPubkey));
     const created_at = Math.floor(Date.now() / 1000);
-    const tags = [["p", clientPubkey]];
-    await Promise.any(
-      pool.publish([url], finalizeEvent({ kind: SIGNER_MESSAGE, content, tags, created_at }, signerKey)),
+    return finalizeEvent(
+      { kind: SIGNER_MESSAGE, content, tags: [["p", clientPubkey]], created_at },
+      signerKey,
     );
+  }
+
+  async function send(clientPubkey: string, message: object, url = relayUrl): Promise<void> {
+    await Promise.any(pool.publish([url], write(clientPubkey, message)));
   }
 
   const bunker = {
@@ -62,6 +66,8 @@ export async function createTestBunker(relayUrl: string, accountKey: Uint8Array 
     /** Gives the result; what it throws is the answer's error. */
     handle: carryOut,
     carryOut,
+    /** A message that nobody has got yet. */
+    write,
     send,
     close: () => {
       isClosed = true;

@@ -73,8 +73,9 @@ export class EventStore {
     return address !== undefined && event.created_at <= (this.#deletedAddresses.get(address) ?? -1);
   }
 
-  put(event: Event): PutResult {
-    if (isEphemeralKind(event.kind)) return "passing";
+  /** Events that are only passed on are not stored, unless `keepsPassing` says so. */
+  put(event: Event, keepsPassing = false): PutResult {
+    if (isEphemeralKind(event.kind) && !keepsPassing) return "passing";
     if (this.#byId.has(event.id)) return "duplicate";
     if (this.#isExpired(event)) return "expired";
     const address = getAddress(event);

@@ -91,6 +91,6 @@ export const RELAYS = {
     name: "workshop",
     title: "Workshop",
     description: "Short messages between tools. Nothing is kept overnight.",
-    behaviour: {},
+    behaviour: { keepsPassingEvents: true },
   },
 } satisfies Record<string, RelayDescription>;

@@ -22,6 +22,7 @@ export const ORDINARY_BEHAVIOUR: RelayBehaviour = {
   lostFirstMessages: 0,
   maxEventsPerMinute: null,
   delayMs: 0,
+  keepsPassingEvents: false,
   dropsAfterMs: null,
   refusesConnections: false,
   closesAtOnce: false,
@@ -105,7 +106,7 @@ export class PracticeRelay {
 
   /** Stores an event and sends it to who waits for it. */
   publish(event: Event) {
-    const result = this.store.put(event);
+    const result = this.store.put(event, this.behaviour.keepsPassingEvents);
     if (result === "stored" || result === "passing") {
       for (const session of this.sessions) session.pass(event);
       for (const listener of this.#listeners) listener(event);
