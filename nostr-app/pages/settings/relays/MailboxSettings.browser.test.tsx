@@ -93,23 +93,18 @@ test("a list that arrives late takes no edit away, and loses nothing when that i
 });
 
 test("a relay typed just before saving goes with it; one added meanwhile is still to be saved", async () => {
-  const list = createList("a.example");
+  // With the next one they are too many, which must not move the button away from the press.
+  const hosts = ["a.example", "b.example", "c.example", "d.example"];
+  const list = createList(...hosts);
   const { published, release } = await draw(list, list);
   await expect.element(save).toBeDisabled();
   await userEvent.type(field, "x.example");
   await userEvent.click(save);
-  await vi.waitFor(() =>
-    expect(published).toEqual([
-      [
-        ["r", "wss://a.example/"],
-        ["r", "wss://x.example/"],
-      ],
-    ]),
-  );
+  await vi.waitFor(() => expect(published).toEqual([createList(...hosts, "x.example").tags]));
   await userEvent.type(field, "z.example{Enter}");
   release();
   await expect.element(save).toBeEnabled();
-  expect(listRows()).toEqual(["a.example", "x.example", "z.example"]);
+  expect(listRows()).toEqual([...hosts, "x.example", "z.example"]);
 });
 
 test("who leaves without saving reads so, and finds the change again", async () => {

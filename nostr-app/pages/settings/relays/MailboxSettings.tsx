@@ -68,7 +68,6 @@ function MailboxEditor({ pubkey, relayList }: { pubkey: string; relayList: Relay
         <p>{t("write relays description")}</p>
         <p>{t("read & write relays notice")}</p>
       </div>
-      <TooManyRelaysAlert relays={relays} />
       <SaveMailboxButton
         shown={shown}
         mailboxRelays={relays}
@@ -76,6 +75,8 @@ function MailboxEditor({ pubkey, relayList }: { pubkey: string; relayList: Relay
         isTyping={isTyping}
         onSaved={handleSaved}
       />
+      {/* Whoever presses the button with one relay too many in the field would miss it if this came above. */}
+      <TooManyRelaysAlert relays={relays} />
       <SortableList
         items={relays.map((relay) => ({ id: relay.url, relay }))}
         onReorder={(items) => setRelays(() => items.map(({ relay }) => relay))}
