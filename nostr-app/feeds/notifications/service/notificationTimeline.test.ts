@@ -1,5 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { matchFilter } from "nostr-tools/filter";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createTestTimelines } from "../../../services/client/timelines/testTimelines.ts";
 import type { TimelineHandlers } from "../../../services/client/timelines/timelineRequest.ts";
 import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
 import type { RelayList } from "../../../services/events/relayList.ts";
@@ -223,4 +225,45 @@ test("relays that refuse have not said that there is nothing, and one that is on
   expect(service.hasMore()).toBe(true);
   await settle(30_000);
   expect(asked.slice(1).map(({ urls }) => urls)).toEqual([[RELAYS[1]]]);
+});
+
+test("who asks anew while a relay is silent still gets what only that one has", async () => {
+  const { asked, timelines } = createTestTimelines();
+  const service = createNotificationTimelineService({
+    client: {
+      ...timelines,
+      getEventsFromIndexed: async () => [],
+      fetchRelayList: async () => ({ read: [...RELAYS], write: [], originalRelays: [] }),
+    },
+    onReceived: () => {},
+  });
+  const tagged = (created_at: number) => ({ ...create(created_at), tags: [["p", ANNA]], kind: 1 });
+  const held = new Map([
+    [RELAYS[0], [tagged(9), tagged(7)]],
+    [RELAYS[1], [tagged(8)]],
+  ]);
+  let answeredCount = 0;
+  /** All that were asked since the last time answer, up to the silent one. */
+  function answerAll(silentUrl?: string): void {
+    for (const question of asked.slice(answeredCount)) {
+      const [filter = {}] = question.filters;
+      for (const [url, events] of held) {
+        if (!question.urls.includes(url) || url === silentUrl) continue;
+        question.send(...events.filter((event) => matchFilter(filter, event)));
+        question.answer(url);
+      }
+      question.giveUp();
+    }
+    answeredCount = asked.length;
+  }
+  void service.start(ANNA);
+  await settle();
+  answerAll(RELAYS[1]);
+  expect(getTimes(service.getEvents())).toEqual([9, 7]);
+  void service.restart();
+  await settle();
+  answerAll();
+  await settle(30_000);
+  answerAll();
+  expect(getTimes(service.getEvents())).toEqual([9, 8, 7]);
 });

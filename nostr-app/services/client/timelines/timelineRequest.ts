@@ -70,7 +70,7 @@ export function subscribeToRequest(
   let known: NostrEvent[] = [];
   let events: NostrEvent[] = [];
   let isDone = false;
-  let hasAnswer = false;
+  const heardUrls = new Set<string>();
   /** Seconds. Some relay has sent nothing older, though it may have more. */
   let cutAt: number | undefined;
   /** Seconds; what is later is new to the reader. */
@@ -103,6 +103,13 @@ export function subscribeToRequest(
     if (entry) entry.refs = insertRef(entry.refs, event);
   }
 
+  /** One relay alone is always asked for all that comes after its own events. */
+  function findLateUrls(): Set<string> {
+    const silentUrls = urls.length > 1 ? urls.filter((url) => !heardUrls.has(url)) : [];
+    const lateBefore = known.length > 0 && store.getEntry(timelineKey)?.lateUrls;
+    return new Set([...silentUrls, ...(lateBefore || [])]);
+  }
+
   /** Adds what is new to the references, and gives the list to show. */
   function rememberEvents(): NostrEvent[] {
     const entry = store.getEntry(timelineKey);
@@ -112,12 +119,14 @@ export function subscribeToRequest(
         refs: createRefs(events),
         filter,
         urls: request.urls,
-        isSilent: !hasAnswer,
+        isSilent: heardUrls.size === 0,
+        lateUrls: findLateUrls(),
         missedPages: 0,
       });
       return events;
     }
-    entry.isSilent = !hasAnswer;
+    entry.isSilent = heardUrls.size === 0;
+    entry.lateUrls = findLateUrls();
     const newer = createRefs(events.filter((event) => compareEvents(event, toDated(newestRef)) > 0));
     // Something may be missing between a full page and what was known before.
     const isGapPossible = limit !== undefined && events.length >= limit && newer.length > 0;
@@ -170,8 +179,10 @@ export function subscribeToRequest(
       onclose: handlers.onClose,
       ongap: handleGap,
       onanswer: (url) => {
-        hasAnswer = true;
-        handlers.onAnswer?.(url);
+        heardUrls.add(url);
+        // It has told only of what is newer than the others' events.
+        const isPartial = newest && store.getEntry(timelineKey)?.lateUrls.has(url);
+        if (!isPartial) handlers.onAnswer?.(url);
       },
       onevent: (event) => !isClosed && handleEvent(event),
       oneose: (areAllDone) => !isClosed && handleEose(areAllDone),

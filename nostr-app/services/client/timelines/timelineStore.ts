@@ -18,6 +18,8 @@ export interface TimelineEntry {
   urls: string[];
   /** No relay answered when they were last asked. */
   isSilent: boolean;
+  /** Relays that may have more, also from before the newest event: they were silent when all were asked. */
+  lateUrls: Set<string>;
   /** So many pages in a row came without its relays. */
   missedPages: number;
 }
