@@ -11,6 +11,7 @@ import { NoteList, type NoteListProps } from "../list/NoteList.tsx";
 import type { FeedListHandle } from "../list/useFeedHandle.ts";
 import { FeedTabs, useChosenTab } from "./FeedTabs.tsx";
 import { KindFilter } from "./KindFilter.tsx";
+import { listShownTabs } from "./listShownTabs.ts";
 import { TrustScoreFilter } from "./TrustScoreFilter.tsx";
 import { useKindFilter } from "./useKindFilter.ts";
 
@@ -37,7 +38,7 @@ export function NormalFeed({ feedId, disable24hMode = false, ...listProps }: Nor
   const { getShowKinds } = useKindFilter();
   const { getMinTrustScore } = useUserTrust();
   const { feedTabs } = useUserPreferences();
-  const tabs = feedTabs.filter(({ hidden, builtin }) => !hidden && !(disable24hMode && builtin === "24h"));
+  const tabs = listShownTabs(feedTabs, disable24hMode);
   const { tab, chooseTab } = useChosenTab(tabs);
   const [isTrustOpen, setIsTrustOpen] = useState(false);
   const list = useRef<FeedListHandle>(null);
