@@ -3,6 +3,7 @@ import { NoteList } from "../../feeds/list/NoteList.tsx";
 import type { FeedListHandle } from "../../feeds/list/useFeedHandle.ts";
 import { FeedTabs, useChosenTab } from "../../feeds/tabs/FeedTabs.tsx";
 import { KindFilter } from "../../feeds/tabs/KindFilter.tsx";
+import { listShownTabs } from "../../feeds/tabs/listShownTabs.ts";
 import { useKindFilter } from "../../feeds/tabs/useKindFilter.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
@@ -33,7 +34,7 @@ export function ProfileFeed({ pubkey, search = "" }: ProfileFeedProps) {
   const { getShowKinds } = useKindFilter();
   const list = useRef<FeedListHandle>(null);
   const isOwn = pubkey === ownPubkey;
-  const shownTabs = feedTabs.filter(({ hidden, builtin }) => !hidden && builtin !== "24h");
+  const shownTabs = listShownTabs(feedTabs, true);
   const tabs = ownPubkey && !isOwn ? [...shownTabs, youFeedTab] : shownTabs;
   const { tab, chooseTab } = useChosenTab(tabs);
 
