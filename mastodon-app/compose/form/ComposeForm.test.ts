@@ -84,12 +84,19 @@ test("an answer that has moved to another window goes on before the names at its
   expect(open({ replyToStatus, replyMode: "author-first", draftStatus }).caret).toBe(22);
 });
 
-test("an answer to a public post is as public as the user likes, any other as the post itself", () => {
-  setPreferences({ "posting:default:visibility": "private" });
-  const getVisibility = (visibility: string) =>
-    open({ replyToStatus: createPost(ann, [], { visibility }) }).state.visibility;
-  expect(["public", "unlisted", "direct"].map(getVisibility)).toEqual(["private", "unlisted", "direct"]);
-});
+test.each([
+  ["private", ["private", "private", "private", "direct"]],
+  ["unlisted", ["unlisted", "unlisted", "private", "direct"]],
+  ["public", ["public", "unlisted", "private", "direct"]],
+])(
+  "an answer is no more open than the %s posts that its author likes, nor than the answered one",
+  (preferred, expected) => {
+    setPreferences({ "posting:default:visibility": preferred });
+    const getVisibility = (visibility: string) =>
+      open({ replyToStatus: createPost(ann, [], { visibility }) }).state.visibility;
+    expect(["public", "unlisted", "private", "direct"].map(getVisibility)).toEqual(expected);
+  },
+);
 
 test("a new post begins as the user has chosen on the server, whatever case that is written in", () => {
   setPreferences({

@@ -47,6 +47,14 @@ function readHabits(visibility: Visibility): Pick<ComposeFields, "sensitiveMedia
   };
 }
 
+/** As open as the answered post, but whoever writes for few doesn't answer before everybody by a slip. */
+function chooseReplyVisibility({ visibility }: Status): Visibility {
+  const preferred = getPreferredVisibility();
+  const isForFew = preferred === "private" || preferred === "direct";
+  const isChoice = visibility === "public" || (visibility === "unlisted" && isForFew);
+  return (isChoice && preferred) || visibility;
+}
+
 /** Whom an answer mentions: its author first, everybody once, never the writer. */
 function listMentioned({ account, mentions }: Status): string[] {
   const own = getCurrentAccount()?.info.acct;
@@ -64,8 +72,7 @@ function startReply(post: Status, replyMode: ComposeRequest["replyMode"]): Start
   const mentioned = listMentioned(post);
   const author = `@${post.account.acct} `;
   const others = mentioned.filter((acct) => acct !== post.account.acct).map((acct) => `@${acct}`);
-  const preferred = post.visibility === "public" ? getPreferredVisibility() : undefined;
-  const visibility = preferred ?? post.visibility;
+  const visibility = chooseReplyVisibility(post);
   const fields: ComposeFields = {
     ...createFields(),
     ...readHabits(visibility),

@@ -23,14 +23,16 @@ beforeEach(async () => {
 const file = (name: string, type = "image/png") => new File(["x"], name, { type });
 const names = (form: ComposeForm) => form.state.mediaAttachments.map(({ fileName }) => fileName);
 
-test("as many pasted files are attached as there is room for, then it says how many may be", async () => {
+test("as many pasted files are attached as there is room for, and it says that the others are not", async () => {
   const form = new ComposeForm({});
   await attachFiles(form, [file("1"), file("2")]);
-  await attachFiles(form, [file("3"), file("4"), file("5"), file("6")]);
-  expect(names(form)).toEqual(["1", "2", "3", "4"]);
   expect(alert).not.toHaveBeenCalled();
-  await attachFiles(form, [file("7")]);
-  expect(alert).toHaveBeenCalledWith("You can only attach up to 4 files.");
+  await attachFiles(form, [file("3"), file("4"), file("5")]);
+  expect(names(form)).toEqual(["1", "2", "3", "4"]);
+  expect(alert).toHaveBeenCalledExactlyOnceWith("You can only attach up to 4 files.");
+  await attachFiles(form, [file("6")]);
+  expect(names(form)).toHaveLength(4);
+  expect(alert).toHaveBeenCalledTimes(2);
 });
 
 test("a file that can't be read is missed at once, not when the post is out", async () => {

@@ -47,12 +47,8 @@ export function prepareMediaFiles(
   const { supportedMimeTypes, maxAttachments } = getMediaLimits();
   const supported = files.filter(({ type }) => isMimeTypeSupported(type, supportedMimeTypes));
   if (supported.length < files.length) alertUnsupported(files.filter((file) => !supported.includes(file)));
-  if (supported.length === 0) return [];
-  const room = maxAttachments - presentCount;
-  if (room <= 0) {
-    alertLimit(maxAttachments);
-    return [];
-  }
+  const room = Math.max(0, maxAttachments - presentCount);
+  if (supported.length > room) alertLimit(maxAttachments);
   return supported.slice(0, room).map(readFile);
 }
 
