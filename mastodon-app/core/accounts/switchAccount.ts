@@ -1,12 +1,34 @@
 import { forgetAnswers } from "../api/forgetAnswers.ts";
-import { type AccountRecord, isStandalone, setCurrentAccountID } from "../storage/accounts.ts";
+import {
+  type AccountRecord,
+  getCurrentAccount,
+  isStandalone,
+  setCurrentAccountID,
+} from "../storage/accounts.ts";
+
+/** Loads the page again, unless the user is asked whether to leave what is being written, and stays. */
+function reload(onStay: () => void): void {
+  let isAsked = false;
+  const noteQuestion = (event: Event) => {
+    isAsked = event.defaultPrevented;
+  };
+  addEventListener("beforeunload", noteQuestion, { once: true });
+  globalThis.navigation?.addEventListener(
+    "navigate",
+    ({ signal }) => signal.addEventListener("abort", () => isAsked && onStay()),
+    { once: true },
+  );
+  location.reload();
+}
 
 /** The page is loaded again and speaks for this account, where it stands or at another route. */
 export async function switchTo({ info, instanceURL }: AccountRecord, route?: string): Promise<void> {
+  const before = getCurrentAccount();
   setCurrentAccountID(info.id, instanceURL);
   await forgetAnswers();
   if (route) location.hash = route;
-  location.reload();
+  // Any later load would change the account unasked.
+  reload(() => before && setCurrentAccountID(before.info.id, before.instanceURL));
 }
 
 export function openInNewTab({ info, instanceURL }: AccountRecord, route = ""): void {
