@@ -84,7 +84,7 @@ test("an answer that has moved to another window goes on before the names at its
   expect(open({ replyToStatus, replyMode: "author-first", draftStatus }).caret).toBe(22);
 });
 
-test.each([
+test.each<["private" | "unlisted" | "public", string[]]>([
   ["private", ["private", "private", "private", "direct"]],
   ["unlisted", ["unlisted", "unlisted", "private", "direct"]],
   ["public", ["public", "unlisted", "private", "direct"]],
