@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { useMemo } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
+import { useLookup } from "../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
 import { parseCoordinate } from "../../services/events/coordinates.ts";
@@ -13,6 +14,7 @@ import { ContentPreview } from "../contentPreview/ContentPreview.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { findSourceTag } from "./findSourceTag.ts";
 import { holdsPassage } from "./holdsPassage.ts";
+import { readShownText } from "./readShownText.ts";
 
 /** Where a highlighted passage comes from. */
 export function HighlightSource({ event }: { event: NostrEvent }) {
@@ -30,6 +32,16 @@ export function HighlightSource({ event }: { event: NostrEvent }) {
   );
 }
 
+/** Whether the words stand neither in the event as it is written nor as it is read. */
+function useIsInvented(event: NostrEvent | undefined, passage: string): boolean {
+  const isDoubtful = useMemo(() => event !== undefined && !holdsPassage(event, passage), [event, passage]);
+  const { value: content } = useLookup(isDoubtful ? event : undefined, readShownText);
+  return useMemo(
+    () => event !== undefined && content !== undefined && !holdsPassage({ ...event, content }, passage),
+    [event, content, passage],
+  );
+}
+
 interface EventSourceProps {
   tag: string[];
   value: string;
@@ -44,7 +56,7 @@ function EventSource({ tag, value, passage }: EventSourceProps) {
   const { event } = useFetchEvent(code);
   const namedAuthor = isAddress ? parseCoordinate(value).pubkey : "";
   const author = event ? getEventAuthor(event) : namedAuthor;
-  const isInvented = useMemo(() => event !== undefined && !holdsPassage(event, passage), [event, passage]);
+  const isInvented = useIsInvented(event, passage);
   if (!code && !isValidPubkey(author)) return null;
   return (
     <>
