@@ -14,6 +14,7 @@ import { ComposeButton } from "./ComposeButton.tsx";
 import { provideComposer } from "./LazyCompose.tsx";
 import { Modals } from "./Modals.tsx";
 import { GKeyShortcuts } from "./navigation/GKeyShortcuts.tsx";
+import { NavMenu } from "./navigation/NavMenu.tsx";
 import { showUnsentDrafts } from "./offerDrafts.ts";
 import { showCompose } from "./openComposer.ts";
 import { SearchForm } from "./search/SearchForm.tsx";
@@ -182,6 +183,20 @@ describe("shortcuts", () => {
     }
     await userEvent.keyboard("{Enter}");
     await expect.poll(() => types().join(" ")).toBe("bookmarks favourites trending");
+  });
+
+  it("leave the last entry of the menu free on a phone", async () => {
+    await page.viewport(390, 600);
+    onTestFinished(() => page.viewport(1280, 800));
+    draw([<NavMenu key="menu" />, <Shortcuts key="shortcuts" />]);
+    await change({ shortcuts: [{ type: "favourites" }, { type: "bookmarks" }] });
+    await page.getByRole("button", { name: "Menu" }).click();
+    const last = page.getByRole("menuitem", { name: "Settings…" });
+    await expect.element(last).toBeVisible();
+    const icon = last.element().querySelector(".icon");
+    icon?.scrollIntoView();
+    const { x = 0, y = 0 } = icon?.getBoundingClientRect() ?? {};
+    expect(last.element().contains(document.elementFromPoint(x + 5, y + 5))).toBe(true);
   });
 
   it("take hashtags with their sign", async () => {

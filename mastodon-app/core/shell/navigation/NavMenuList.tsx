@@ -175,7 +175,8 @@ export function NavMenuList({ accountId, ...props }: NavMenuListProps) {
   return (
     <AnchoredMenu
       menuClassName="nav-menu"
-      containerProps={{ style: { zIndex: 10 } }}
+      // The tab bar stays in reach; a button that floats over the page would cover the last entries.
+      containerProps={{ style: { zIndex: isTabBar ? 10 : 21 } }}
       {...props}
       overflow="auto"
       viewScroll="close"
