@@ -13,15 +13,15 @@ import { Content } from "../content/Content.tsx";
 import { HighlightNote } from "./HighlightNote.tsx";
 
 const ADA = "a".repeat(64);
-const SOURCE = createFakeEvent({
-  id: "b".repeat(64),
-  pubkey: ADA,
-  content: `I had it from nostr:${npubEncode(ADA)} :vane: and gave it back`,
-  tags: [["emoji", "vane", "data:,"]],
-});
+const TEXT = `I had it from nostr:${npubEncode(ADA)} :vane: and gave it back`;
 
-test("what one selects among names and pictures isn't called invented, and other words are", async () => {
-  vi.spyOn(clientService, "fetchEvent").mockResolvedValue(SOURCE);
+test.each([
+  ["a plain note", TEXT],
+  ["a note with markup", `**Yes.** ${TEXT}, as the [ledger](https://vane.example/7) says`],
+])("what one selects in %s isn't called invented, and other words are", async (_, content) => {
+  const tags = [["emoji", "vane", "data:,"]];
+  const written = createFakeEvent({ id: "b".repeat(64), kind: 1, pubkey: ADA, content, tags });
+  vi.spyOn(clientService, "fetchEvent").mockResolvedValue(written);
   const profile = { ...createBareProfile(ADA), username: "Ada Ferry", created_at: 1 };
   vi.spyOn(clientService, "fetchProfile").mockResolvedValue(profile);
   const { wrapper: Providers } = createTestProviders();
@@ -37,14 +37,14 @@ test("what one selects among names and pictures isn't called invented, and other
     );
     return container;
   };
-  const source = await draw(<Content event={SOURCE} />);
+  const source = await draw(<Content event={written} />);
   await expect.poll(() => source.textContent).toContain("@Ada Ferry");
   getSelection()?.selectAllChildren(source);
   const passage = getSelection()?.toString().trim() ?? "";
   expect(passage).toContain("@Ada Ferry");
 
-  const createHighlight = (content: string) =>
-    createFakeEvent({ kind: 9802, content, tags: [["e", SOURCE.id, "", "source"]] });
+  const createHighlight = (marked: string) =>
+    createFakeEvent({ kind: 9802, content: marked, tags: [["e", written.id, "", "source"]] });
   const notes = await draw(
     <>
       <HighlightNote event={createHighlight(passage)} />
