@@ -135,10 +135,19 @@ export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, Suggestio
       const handleDeactivate = () => {
         isActive.current = false;
       };
-      /** Keys of an input method choose nothing, nor does the one that sends the text as it stands. */
+      /** Whether the marked suggestion is what stands there already. */
+      const isWhole = () => {
+        const { key, text } = typed.current;
+        const marked = expander.querySelector<HTMLElement>('[role=option][aria-selected="true"]');
+        return marked?.dataset.value?.toLowerCase() === `${key}${text}`.toLowerCase();
+      };
+      /**
+       * Keys of an input method choose nothing, nor does the one that sends the text as it stands. Behind a whole name Enter
+       * ends the line.
+       */
       const keepText = (event: KeyboardEvent) => {
         if (isComposingKey(event)) event.stopPropagation();
-        else if (event.key === "Enter" && event.ctrlKey) expander.dismiss();
+        else if (event.key === "Enter" && (event.ctrlKey || isWhole())) expander.dismiss();
       };
       expander.addEventListener("text-expander-change", handleChange);
       expander.addEventListener("text-expander-value", handleValue);

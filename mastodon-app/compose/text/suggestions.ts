@@ -51,6 +51,16 @@ function createTagOption(sign: string, { name, history }: mastodon.v1.Tag): HTML
   return createOption(`${sign}${name}`, create("span", {}, `#${name}`), count);
 }
 
+/** Servers order by how well something is known. Who is typed in full is meant, and not somebody whose name goes on. */
+function putWholeFirst<Found>(
+  found: readonly Found[],
+  text: string,
+  getName: (one: Found) => string,
+): Found[] {
+  const isWhole = (one: Found) => getName(one).toLowerCase() === text.toLowerCase();
+  return [...found.filter(isWhole), ...found.filter((one) => !isWhole(one))];
+}
+
 /** What a word that begins with a sign may become, with a way to more where a sheet can show it. */
 export async function listSuggestions(key: string, text: string, hasSheets: boolean): Promise<HTMLElement[]> {
   // The kit takes only a blank for the end of a word, not the end of a line.
@@ -65,11 +75,11 @@ export async function listSuggestions(key: string, text: string, hasSheets: bool
   }
   if (key === "@" || key === "＠") {
     const accounts = await masto.v1.accounts.search.list({ q: text, limit: LIMIT, resolve: false });
-    return [...accounts.map(createAccountOption), ...more];
+    return [...putWholeFirst(accounts, text, ({ acct }) => acct).map(createAccountOption), ...more];
   }
   if (key === "#" || key === "＃") {
     const { hashtags } = await masto.v2.search.list({ q: text, type: "hashtags", limit: LIMIT });
-    return hashtags.map((tag) => createTagOption(key, tag));
+    return putWholeFirst(hashtags, text, ({ name }) => name).map((tag) => createTagOption(key, tag));
   }
   return [];
 }

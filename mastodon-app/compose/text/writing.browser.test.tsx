@@ -99,6 +99,22 @@ test("an emoji is offered for the word that is typed, not for the line before it
   expect(document.querySelector("[role=option]")).toBeNull();
 });
 
+test.each([
+  ["Hi @an", "Hi @annabel "],
+  ["Hi @Ann", "Hi @Ann\n"],
+  ["#mos", "#mosses "],
+  ["#Moss", "#Moss\n"],
+])("Enter behind %j, where others begin alike, gives %j", async (text, expected) => {
+  const accounts = ["annabel", "ann"].map((acct) => ({ id: acct, acct, username: acct, emojis: [] }));
+  const hashtags = ["mosses", "moss"].map((name) => ({ name, history: [] }));
+  stubServer(({ url }) => (url.pathname.includes("accounts") ? accounts : { hashtags }));
+  const field = write();
+  await userEvent.keyboard(text);
+  await expect.poll(() => document.querySelector('[role=option][aria-selected="true"]')).not.toBeNull();
+  await userEvent.keyboard("{Enter}");
+  expect(field.value).toBe(expected);
+});
+
 test("an emoji with a hyphen in its name is offered behind the hyphen, too", async () => {
   stubServer(() => [{ ...BLOB, shortcode: "blob-cat", visible_in_picker: undefined }]);
   write();
