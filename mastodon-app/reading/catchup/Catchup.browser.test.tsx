@@ -1,6 +1,6 @@
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import type { FilterDecision } from "../../core/content/filters.ts";
@@ -12,8 +12,9 @@ import { createAccount } from "../../core/storage/testStorage.ts";
 import { passTime } from "../../core/util/testClock.ts";
 import { Catchup } from "./Catchup.tsx";
 import { CatchupPostPeek } from "./CatchupPostPeek.tsx";
+import { formatCatchupDate } from "./CatchupStart.tsx";
 import type { CatchupPost } from "./catchupPosts.ts";
-import { fetchCatchupPosts, storeCatchup } from "./catchupRecords.ts";
+import { fetchCatchupPosts, listCatchups, storeCatchup } from "./catchupRecords.ts";
 
 const OWN = "one.example";
 
@@ -78,6 +79,28 @@ it("a post that came late from its server doesn't end a catch-up", async () => {
   const fetched = fetchCatchupPosts(Date.parse("2026-01-01T10:00:00Z"));
   await passTime(60_000);
   expect((await fetched).posts.map(({ id }) => id)).toEqual(["10:50", "10:40", "10:30", "10:10"]);
+});
+
+it("the next catch-up also reaches what one that broke off has left out", async () => {
+  const [wholeEnd, postedAt] = [Date.now() - 172_800_000, Date.now() - 3_600_000];
+  await storeCatchup([createPost("ann")], null, wholeEnd);
+  let pageCount = 0;
+  stubServer(({ url }) => {
+    if (!url.pathname.endsWith("/home")) return [];
+    if (++pageCount > 1) return Response.json({}, { status: 502 });
+    const account = { id: "bob", acct: "bob", username: "bob", display_name: "" };
+    return [{ id: "9", created_at: new Date(postedAt).toISOString(), account, content: "" }];
+  });
+  location.hash = "#/catchup";
+  draw(<Catchup />);
+  await page.getByRole("slider").fill("12");
+  await page.getByRole("button", { name: "Catch up", exact: true }).click();
+  await expect.poll(() => location.hash).toContain("id=");
+  expect((await listCatchups())[0]).toMatchObject({ count: 1, startAt: postedAt });
+  location.hash = "#/catchup";
+  await page.getByRole("slider").fill("13");
+  const choice = page.getByText(`Until the last catch-up (${formatCatchupDate(wholeEnd)})`);
+  await expect.element(choice).toBeVisible();
 });
 
 it("an arrow key changes no choice, and somebody without posts in a category is not half chosen there", async () => {

@@ -29,8 +29,12 @@ async function gather(duration: number | null): Promise<string | null> {
   const endAt = Date.now();
   const startAt = duration === null ? null : endAt - duration;
   const { posts, error } = await fetchCatchupPosts(startAt);
-  if (error) showToastNotice(t("Unable to load posts."));
-  return error && posts.length === 0 ? null : storeCatchup(posts, startAt, endAt);
+  if (!error) return storeCatchup(posts, startAt, endAt);
+  showToastNotice(t("Unable to load posts."));
+  const oldest = posts.at(-1);
+  // This device's clock may be behind.
+  const reachedAt = oldest && Math.min(Date.parse(oldest.createdAt), endAt);
+  return reachedAt === undefined ? null : storeCatchup(posts, reachedAt, endAt, true);
 }
 
 /** What the people whom the user follows have written lately, in an overview. */

@@ -61,7 +61,8 @@ export function CatchupStart({ onStart }: CatchupStartProps) {
   useEffect(() => void load(), []);
 
   const isBeyond = step === BEYOND;
-  const lastEnd = previous[0]?.endAt;
+  // One that broke off has left out posts, which are still to come.
+  const lastEnd = previous.find(({ isPartial }) => !isPartial)?.endAt;
   const now = Date.now();
   const overlaps = lastEnd !== undefined && !isBeyond && now - lastEnd < step * HOUR_MS;
   const canEndAtLast = isBeyond && lastEnd !== undefined;

@@ -22,6 +22,8 @@ export interface Catchup {
   /** Null when everything was asked for */
   startAt: number | null;
   endAt: number;
+  /** The server broke off before the wanted start; `startAt` is how far it came. */
+  isPartial?: boolean;
 }
 
 export const CATCHUP_FILTER_CATEGORIES = {

@@ -91,9 +91,10 @@ export async function storeCatchup(
   posts: readonly CatchupPost[],
   startAt: number | null,
   endAt: number,
+  isPartial = false,
 ): Promise<string> {
   const id = getPrefix() + randomId().replace(/\W|_/g, "");
-  const catchup = { id, posts, count: posts.length, startAt, endAt };
+  const catchup = { id, posts, count: posts.length, startAt, endAt, ...(isPartial && { isPartial }) };
   unstored.set(id, catchup);
   await db.catchup.set(id, catchup).then(
     () => unstored.delete(id),
