@@ -2,6 +2,7 @@ import { hexToBytes } from "@noble/hashes/utils.js";
 import { BunkerSigner } from "nostr-tools/nip46";
 import { generateSecretKey } from "nostr-tools/pure";
 import type { Signer } from "../../services/client/signer.ts";
+import { TimeLimitError } from "../../services/util/withTimeLimit.ts";
 import { parseBunkerInput } from "./bunkerPointer.ts";
 import { RemoteSigner } from "./RemoteSigner.ts";
 
@@ -9,9 +10,12 @@ export const BUNKER_TIMEOUT = 10_000;
 
 /** Signs through a remote signer whose address is known. */
 export class BunkerLoginSigner extends RemoteSigner implements Signer {
+  readonly #hasAskedBefore: boolean;
+
   /** With the key in hex the signer knows this client again. */
   constructor(clientSecretKey?: string) {
     super(clientSecretKey ? hexToBytes(clientSecretKey) : generateSecretKey());
+    this.#hasAskedBefore = clientSecretKey !== undefined;
   }
 
   /**
@@ -32,7 +36,12 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
       return this.pubkey;
     }
     try {
-      await this.askWithin(timeout, "Bunker connect timeout", (client) => client.connect());
+      await this.askWithin(timeout, "Bunker connect timeout", (client) => client.connect()).catch(
+        (error: unknown) => {
+          // Many answer each secret once only, and have let this client in when nobody waited any more.
+          if (!this.#hasAskedBefore || !(error instanceof TimeLimitError)) throw error;
+        },
+      );
       return await this.getPublicKey();
     } catch (error) {
       this.close();
