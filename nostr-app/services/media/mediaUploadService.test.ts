@@ -206,6 +206,39 @@ test("who loses the network meanwhile need not choose the files again", async ()
   await expect(uploads[0]).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
 });
 
+test("who looks into another app meanwhile need not choose the files again", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
+  vi.stubGlobal("document", page);
+  function show(visibilityState: DocumentVisibilityState) {
+    page.visibilityState = visibilityState;
+    page.dispatchEvent(new Event("visibilitychange"));
+  }
+  let isCutOff = true;
+  const { service } = createTestService(
+    {
+      "PUT a/upload": () => {
+        if (!isCutOff) return take(`https://a.example/${HASH}.mp4`)();
+        // The page hears of it when it is back.
+        show("hidden");
+        isCutOff = false;
+        show("visible");
+        return fail();
+      },
+    },
+    { fetchBlossomServerList: async () => ["https://a.example/"] },
+  );
+  const uploading = service.upload(file);
+  await passTimeUntil(uploading);
+  await expect(uploading).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
+  // A server that can't be reached says so as ever.
+  const { service: other } = createTestService(
+    { "PUT b/upload": fail },
+    { fetchBlossomServerList: async () => ["https://b.example/"] },
+  );
+  await expect(other.upload(file)).rejects.toThrow("Network error");
+});
+
 test.each([
   { name: "who never had a list gets one", stored: null, isPublished: true },
   {

@@ -36,19 +36,30 @@ export interface MediaUploadResult {
 /** After the device has come online, its network often needs a moment more. */
 const RETRY_AFTER_MS = 3000;
 
-/** Nobody should have to choose the same pictures again after a tunnel. */
+const isOffline = () => globalThis.navigator?.onLine === false;
+const isHidden = () => globalThis.document?.visibilityState === "hidden";
+
+/** Nobody should have to choose the same pictures again after a tunnel, or after a look into another app. */
 async function goOnWhenOnline<T>(send: () => Promise<T>, signal?: AbortSignal): Promise<T> {
   while (true) {
     const startMs = performance.now();
+    const ended = new AbortController();
+    // Phones cut off pages that nobody looks at, and don't call that offline.
+    let wasHidden = isHidden();
+    const watchPage = () => {
+      wasHidden ||= isHidden();
+    };
+    globalThis.document?.addEventListener("visibilitychange", watchPage, { signal: ended.signal });
     try {
       return await send();
     } catch (error) {
-      const isOffline = () => globalThis.navigator?.onLine === false;
-      const wasCutOff = isOffline() || hasJustComeOnline() || hasComeOnlineSince(startMs);
+      const wasCutOff = wasHidden || isOffline() || hasJustComeOnline() || hasComeOnlineSince(startMs);
       if (!(error instanceof NoUploadAnswerError) || !wasCutOff) throw error;
       do await untilOnline(RETRY_AFTER_MS, signal);
-      while (isOffline() && !signal?.aborted);
+      while ((isOffline() || isHidden()) && !signal?.aborted);
       if (signal?.aborted) throw new Error(UPLOAD_ABORTED_MESSAGE);
+    } finally {
+      ended.abort();
     }
   }
 }
