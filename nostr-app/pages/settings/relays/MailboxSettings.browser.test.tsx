@@ -2,9 +2,10 @@ import "../../../ui/tokens.css";
 import "../../../ui/base.css";
 import type { NostrEvent } from "nostr-tools/core";
 import { RelayList } from "nostr-tools/kinds";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { changeLanguage } from "../../../i18n/interfaceLanguage.ts";
 import { ScreenSizeProvider } from "../../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../../providers/UserPreferencesProvider.tsx";
@@ -157,4 +158,16 @@ test("one relay in two ways of writing is one; a slip is said under the field", 
   await userEvent.type(field, "/");
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
   expect(published).toEqual([]);
+});
+
+test("on a small phone relays can be told apart, also where the words beside them are long", async () => {
+  await page.viewport(360, 800);
+  await draw(createList("nostr-pub.north.example", "nostr-pub.south.example"), null);
+  onTestFinished(() => changeLanguage("en"));
+  await changeLanguage("ru");
+  await expect.element(page.getByText("Чтение & Запись").first()).toBeVisible();
+  for (const link of page.getByRole("link").elements()) {
+    const address = link.lastElementChild;
+    expect(address?.scrollHeight).toBe(address?.clientHeight);
+  }
 });
