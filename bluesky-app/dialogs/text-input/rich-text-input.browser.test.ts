@@ -275,6 +275,19 @@ describe("mentions", () => {
     expect(field.text).toBe(expected);
   });
 
+  test.each([
+    ["@ana.co", "{Enter}", "@ana.company "],
+    ["@Ana.com", "{Enter}", "@Ana.com\n"],
+    ["@ana.com", "{Tab}", "@ana.com "],
+    ["@ana.com", "{ArrowUp}{Enter}", "@ana.company "],
+  ])("after %s, %s gives %j where a better known name begins alike", async (text, keys, expected) => {
+    field.insertText(text.slice(0, -1));
+    await press(text.slice(-1));
+    await answerLast([actor("ana.company"), actor("ana.com")]);
+    await press(keys);
+    expect(field.text).toBe(expected);
+  });
+
   it("are chosen by a click, which leaves the focus in the field", async () => {
     field.focus();
     await press("@a");

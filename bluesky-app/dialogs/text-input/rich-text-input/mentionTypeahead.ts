@@ -33,6 +33,9 @@ function isNamed(actor: ProfileViewBasic, query: string): boolean {
   return names.toLowerCase().includes(query.toLowerCase());
 }
 
+const hasHandle = ({ handle }: ProfileViewBasic, query: string) =>
+  handle.toLowerCase() === query.toLowerCase();
+
 /** The whole handle stands there, and the sentence goes on behind it: "@ana.com?" Servers overlook such marks. */
 function isWritten({ handle }: ProfileViewBasic, query: string): boolean {
   const rest = query.toLowerCase().startsWith(handle.toLowerCase()) ? query.slice(handle.length) : "";
@@ -109,7 +112,9 @@ export class MentionTypeahead {
   #offer(suggestions: ProfileViewBasic[], query: string): void {
     const index = suggestions.findIndex(({ did }) => did === this.#highlightedDid);
     const isExpected = this.#isNameExpected && !suggestions.some((actor) => isWritten(actor, query));
-    const best = isExpected && suggestions.length > 0 ? 0 : null;
+    // Who is typed in full is meant, and not somebody better known whose name goes on.
+    const whole = suggestions.findIndex((actor) => hasHandle(actor, query));
+    const best = isExpected && suggestions.length > 0 ? Math.max(whole, 0) : null;
     this.selectedSuggestionIndex = index === -1 ? best : index;
     this.mentionSuggestions = suggestions;
     if (this.#host) this.#updateTypeahead();
@@ -145,11 +150,21 @@ export class MentionTypeahead {
       case "Enter":
       case "Tab":
         if (selected === null) return false;
+        if (key === "Enter" && this.#isComplete(selected)) {
+          this.reset();
+          return false;
+        }
         this.#select(this.mentionSuggestions[selected]);
         return true;
       default:
         return false;
     }
+  }
+
+  /** Enter has nothing to add to what stands there: it sends, or ends the line. */
+  #isComplete(index: number): boolean {
+    const actor = this.mentionSuggestions[index];
+    return !this.#highlightedDid && actor !== undefined && hasHandle(actor, this.#pending?.query ?? "");
   }
 
   #highlight(index: number): void {
