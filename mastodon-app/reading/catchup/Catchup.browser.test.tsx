@@ -103,6 +103,19 @@ it("the next catch-up also reaches what one that broke off has left out", async 
   await expect.element(choice).toBeVisible();
 });
 
+it("somebody without a display name, or a damaged post, costs nobody the other lines", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  stubServer(() => []);
+  const [ann, bob] = [createPost("ann"), createPost("bob")];
+  const nameless = { ...bob, account: { ...bob.account, displayName: null } } as unknown as CatchupPost;
+  const damaged = createPost("eve", { mediaAttachments: "none" });
+  const id = await storeCatchup([damaged, nameless, ann], null, 0);
+  location.hash = `#/catchup?id=${id}`;
+  draw(<Catchup />);
+  const getLines = () => [...document.querySelectorAll(".post-peek-html")].map((line) => line.textContent);
+  await expect.poll(getLines).toEqual(["Words of bob", "Words of ann"]);
+});
+
 it("an arrow key changes no choice, and somebody without posts in a category is not half chosen there", async () => {
   stubServer(() => []);
   const posts = ["ann", "bob"].map((name) => createPost(name));

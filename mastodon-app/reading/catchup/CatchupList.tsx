@@ -1,5 +1,6 @@
 import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { CatchupPostLine } from "./CatchupPostLine.tsx";
@@ -77,7 +78,14 @@ export function CatchupList({ lines, instance, root }: CatchupListProps) {
             aria-setsize={lines.length}
             aria-posinset={position + 1}
           >
-            <LazyCatchupPostLine {...line} to={statusRoute((line.post.reblog ?? line.post).id, instance)} />
+            <GuardedRow>
+              {() => (
+                <LazyCatchupPostLine
+                  {...line}
+                  to={statusRoute((line.post.reblog ?? line.post).id, instance)}
+                />
+              )}
+            </GuardedRow>
           </li>
         );
       })}

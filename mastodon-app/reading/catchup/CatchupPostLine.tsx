@@ -51,7 +51,7 @@ function Authors({ post, boosters, quotedAuthor }: AuthorsProps) {
 /** For those who hear the line; emoji by their codes would only be in the way. */
 const nameAuthors = ({ account, reblog }: CatchupPost): string =>
   [account, reblog?.account]
-    .flatMap((person) => person?.displayName.replace(/:[\w+-]+:/g, "").trim() || person?.username || [])
+    .flatMap((person) => person?.displayName?.replace(/:[\w+-]+:/g, "").trim() || person?.username || [])
     .join(", ");
 
 export function CatchupPostStats({ post }: { post: StoredStatus }) {
