@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { generateSecretKey } from "nostr-tools/pure";
 import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { STRICT_BEHAVIOUR } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import {
@@ -468,6 +469,24 @@ describe("history", () => {
     expect(pages.length).toBeGreaterThan(1);
     const isRecent = (filter: unknown) => /"since"|"limit":0/.test(JSON.stringify(filter));
     expect(pages.filter((page) => !isRecent(page))).toEqual([]);
+  });
+
+  test("comes in pages, not message by message, from a relay that sends it unasked", async () => {
+    const relay = getTestRelay("dm-unasked");
+    await relay.behave(STRICT_BEHAVIOUR);
+    const ada = await startReadyDevice([relay]);
+    const bo = await startReadyDevice([relay]);
+    bo.dms.resetEncryption();
+    const texts = Array.from({ length: 20 }, (_, number) => `message ${number}`);
+    await relay.publish(...(await writeWraps(ada, bo, texts, 60)));
+    const device = await startSecondDevice(bo);
+    const heard = vi.fn();
+    device.dms.onNewMessage(heard);
+    await device.start();
+    expect(await device.readTexts(ada, 100)).toHaveLength(20);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "and one more");
+    await expect.poll(() => device.readTexts(ada, 100)).toHaveLength(21);
+    await expect.poll(() => heard).toHaveBeenCalledTimes(1);
   });
 
   test("comes whole over a line that is too slow for a large page", async () => {

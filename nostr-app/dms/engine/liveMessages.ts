@@ -75,6 +75,8 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
         {
           onevent: (event) => {
             if (signal.aborted || seen.has(event.id)) return;
+            // Some relays send all that they have stored, too. It comes in pages right after this.
+            if (!isLive && event.kind === AdditionalKind.GIFT_WRAP) return;
             seen.set(event.id, true);
             if (isOutdated(event)) return;
             handleEvent(run, event).catch((error: unknown) => {
