@@ -128,6 +128,21 @@ test("what was typed is there again after the page was put away, until it is sav
   await expect.element(save).toBeDisabled();
 });
 
+test("who leaves while the profile is being saved, and comes back, finds it saved", async () => {
+  const first = await draw(createProfile({ about: "old" }));
+  await userEvent.fill(bio, "typed ");
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(first.published).toHaveLength(1));
+  await first.unmount();
+  const second = await draw(createProfile({ about: "old" }));
+  const notice = page.getByText("Your changes are not saved yet");
+  await expect.element(notice).toBeVisible();
+  first.release();
+  second.show(createProfile({ about: "typed" }));
+  await expect.element(notice).not.toBeInTheDocument();
+  await expect.element(save).toBeDisabled();
+});
+
 test("a picture on its way keeps the page when the rest is saved, and is saved next", async () => {
   const { promise: uploaded, resolve: endUpload } = Promise.withResolvers<MediaUploadResult>();
   vi.spyOn(mediaUploadService, "upload").mockReturnValue(uploaded);

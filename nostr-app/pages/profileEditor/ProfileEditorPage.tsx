@@ -22,6 +22,7 @@ import {
   applyProfileEdits,
   findFault,
   getProfileFields,
+  hasUnsavedEdits,
   type ProfileFields,
   readProfileEdits,
 } from "./profileFields.ts";
@@ -68,7 +69,10 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
   const getCurrent = useLatest({ edits, isOnTop, isUploading: uploadingFields.length > 0 });
   const runName = `save profile ${profile.pubkey}`;
   const isSaving = useIsRunning(runName);
-  const fields = { ...getProfileFields(profile), ...edits };
+  const stored = getProfileFields(profile);
+  const fields = { ...stored, ...edits };
+  // Whoever has left while it was being saved comes back to it as it was typed.
+  const hasEdits = hasUnsavedEdits(stored, edits);
 
   function edit(field: keyof ProfileFields, text: string) {
     unsaved.change((others) => ({ ...others, [field]: text }));
@@ -114,7 +118,7 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
         <Button
           size="sm"
           className="profile-editor-save"
-          disabled={isSaving || Object.keys(edits).length === 0}
+          disabled={isSaving || !hasEdits}
           aria-busy={isSaving}
           aria-label={t("Save")}
           onClick={() => nostr.checkLogin(() => runOnce(runName, handleSave))}
@@ -124,7 +128,7 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
       }
     >
       <div ref={form}>
-        {unsaved.isFromBefore && <UnsavedNotice onDiscard={handleDiscard} />}
+        {unsaved.isFromBefore && hasEdits && <UnsavedNotice onDiscard={handleDiscard} />}
         <ProfilePictures
           pubkey={profile.pubkey}
           banner={fields.banner.trim()}

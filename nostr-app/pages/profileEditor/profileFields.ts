@@ -32,6 +32,12 @@ export const getProfileFields = (profile: Profile): ProfileFields => ({
   sp: profile.sp ?? "",
 });
 
+/** Whether anything is left to save: what was typed may be in the profile by now. */
+export function hasUnsavedEdits(profile: ProfileFields, edits: Partial<ProfileFields>): boolean {
+  const stored = new Map(Object.entries(profile));
+  return Object.entries(edits).some(([field, text]) => text.trim() !== stored.get(field));
+}
+
 /** The first field that can't be published as it is, with what is wrong with it. */
 export function findFault(fields: ProfileFields): { field: keyof ProfileFields; text: string } | undefined {
   const nip05 = fields.nip05.trim();
