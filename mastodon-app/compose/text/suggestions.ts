@@ -51,13 +51,19 @@ function createTagOption(sign: string, { name, history }: mastodon.v1.Tag): HTML
   return createOption(`${sign}${name}`, create("span", {}, `#${name}`), count);
 }
 
-/** Servers order by how well something is known. Who is typed in full is meant, and not somebody whose name goes on. */
+/**
+ * Servers order by how well the user knows somebody. Who is typed in full is meant, and not somebody whose name goes on. But a
+ * friend can have the same name on another server.
+ */
 function putWholeFirst<Found>(
   found: readonly Found[],
   text: string,
   getName: (one: Found) => string,
 ): Found[] {
-  const isWhole = (one: Found) => getName(one).toLowerCase() === text.toLowerCase();
+  const typed = text.toLowerCase();
+  const isWhole = (one: Found) => getName(one).toLowerCase() === typed;
+  const [first] = found;
+  if (first && getName(first).toLowerCase().startsWith(`${typed}@`)) return [...found];
   return [...found.filter(isWhole), ...found.filter((one) => !isWhole(one))];
 }
 

@@ -115,6 +115,21 @@ test.each([
   expect(field.value).toBe(expected);
 });
 
+test("a friend on another server stands before a stranger who has the same name here", async () => {
+  const accounts = ["ann@two.example", "ann"].map((acct) => ({
+    id: acct,
+    acct,
+    username: "ann",
+    emojis: [],
+  }));
+  stubServer(() => accounts);
+  const field = write();
+  await userEvent.keyboard("Hi @ann");
+  await expect.poll(() => document.querySelector('[role=option][aria-selected="true"]')).not.toBeNull();
+  await userEvent.keyboard("{Enter}");
+  expect(field.value).toBe("Hi @ann@two.example ");
+});
+
 test("an emoji with a hyphen in its name is offered behind the hyphen, too", async () => {
   stubServer(() => [{ ...BLOB, shortcode: "blob-cat", visible_in_picker: undefined }]);
   write();
