@@ -20,7 +20,10 @@ export function CurrentRelaysProvider({ children }: { children: ReactNode }) {
   const relayUrls = useMemo(() => [...counts.keys()], [counts]);
   useEffect(() => clientService.setCurrentRelays(relayUrls), [relayUrls]);
   const [actions] = useState(() => ({
-    addRelayUrls: (urls: string[]) => setCounts((known) => change(known, urls, 1)),
+    addRelayUrls(urls: string[]) {
+      clientService.allowLogins(urls);
+      setCounts((known) => change(known, urls, 1));
+    },
     removeRelayUrls: (urls: string[]) => setCounts((known) => change(known, urls, -1)),
   }));
   const value = useMemo(() => ({ relayUrls, ...actions }), [relayUrls, actions]);

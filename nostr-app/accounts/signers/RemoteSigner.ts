@@ -3,6 +3,7 @@ import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import type { BunkerSigner, BunkerSignerParams } from "nostr-tools/nip46";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { toast } from "../../providers/toast.ts";
+import { UnreachableSignerError } from "../../services/client/signer.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { TimeLimitError, withTimeLimit } from "../../services/util/withTimeLimit.ts";
@@ -38,7 +39,7 @@ function describeFailure(error: unknown): unknown {
     return new Error("The remote signer has answered with a wrong signature");
   }
   if (!message.startsWith("nostr-tools/") && !message.startsWith("this signer is not open")) return error;
-  return new Error(
+  return new UnreachableSignerError(
     lookupMessage(
       "Could not reach the remote signer. Please try again later or check your network connection.",
     ),

@@ -57,25 +57,25 @@ export interface NoteListProps extends NoteFilter {
 /** The notes of a feed, newest first. What comes while somebody reads further down waits until it is asked for. */
 export function NoteList({ ref, ...props }: NoteListProps) {
   const anchor = useRef<HTMLDivElement>(null);
-  const { feedKey, scrollToTop, reload, pull } = useFeedHandle(ref, anchor, props);
+  const { feedKey, pull, ...actions } = useFeedHandle(ref, anchor, props);
   return (
     <div className="note-list">
       <div ref={anchor} className="feed-anchor" />
       <PullToRefresh onRefresh={pull}>
-        <Feed key={feedKey} {...props} anchor={anchor} scrollToTop={scrollToTop} reload={reload} />
+        <Feed key={feedKey} {...props} {...actions} anchor={anchor} />
       </PullToRefresh>
     </div>
   );
 }
 
-interface FeedProps extends Omit<NoteListProps, "ref"> {
+interface FeedProps
+  extends Omit<NoteListProps, "ref">,
+    Pick<ReturnType<typeof useFeedHandle>, "scrollToTop" | "reload" | "allowLogins"> {
   anchor: RefObject<Element | null>;
-  scrollToTop: FeedListHandle["scrollToTop"];
-  reload: () => void;
 }
 
 /** One feed from its first question on. Another feed, and the same one loaded anew, is another component. */
-function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
+function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps) {
   const {
     subRequests,
     showKinds,
@@ -150,6 +150,10 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
     timeline.showNewEvents();
     scrollToTop("smooth");
   }
+  function handleRetry() {
+    allowLogins();
+    void list.retryLoadMore();
+  }
   const isBusy = loading || filtering || list.shouldShowLoadingIndicator;
   const isAnswered = items.length > 0 || !isBusy;
   useEffect(() => {
@@ -181,7 +185,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
             </>
           )}
           {(list.failed || events.length > 0) && !areAlgoRelays && (
-            <Button variant="outline" onClick={list.retryLoadMore}>
+            <Button variant="outline" onClick={handleRetry}>
               {t("Try loading more")}
             </Button>
           )}

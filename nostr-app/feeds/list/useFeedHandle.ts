@@ -1,6 +1,7 @@
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { clientService } from "../../services/singletons.ts";
 import { isTopInView } from "../../ui/lists/useKeepShown.ts";
 import type { FeedRequest } from "./feedTimeline.ts";
 
@@ -34,6 +35,7 @@ export function useFeedHandle(
   const { pubkey } = useNostr();
   const [refreshCount, setRefreshCount] = useState(0);
   const getOnRefresh = useLatest(onRefresh);
+  const getSubRequests = useLatest(subRequests);
   const timers = useRef(new Set<ReturnType<typeof setTimeout>>());
   useEffect(() => {
     const { current } = timers;
@@ -53,7 +55,11 @@ export function useFeedHandle(
     function scrollToTop(behavior: ScrollBehavior = "instant") {
       later(() => anchor.current?.scrollIntoView({ behavior, block: "start" }), SCROLL_AFTER_MS);
     }
-    const reload = () => setRefreshCount((count) => count + 1);
+    const allowLogins = () => clientService.allowLogins(getSubRequests().flatMap(({ urls }) => urls));
+    function reload() {
+      allowLogins();
+      setRefreshCount((count) => count + 1);
+    }
     function refresh() {
       getOnRefresh()?.();
       scrollToTop();
@@ -63,8 +69,8 @@ export function useFeedHandle(
       refresh();
       await new Promise((resolve) => setTimeout(resolve, PULL_MS));
     }
-    return { scrollToTop, refresh, reload, pull };
-  }, [anchor, getOnRefresh]);
+    return { scrollToTop, refresh, reload, pull, allowLogins };
+  }, [anchor, getOnRefresh, getSubRequests]);
 
   useImperativeHandle(ref, () => {
     const { scrollToTop, refresh } = actions;

@@ -255,6 +255,34 @@ test("a relay that only strangers name doesn't learn who reads there, and asks n
   await vi.waitFor(() => expect(startLogin).toHaveBeenCalledOnce());
 });
 
+test("whoever refuses a relay's login is asked again for what he presses, for his own messages and as somebody else", async () => {
+  const relay = getTestRelay("client-refused-login");
+  await relay.behave({ demandsAuth: true });
+  const { client } = createTestClient([relay]);
+  const [ada, bob] = [createPerson(), createPerson()];
+  const note = ada.sign({ content: "posted" });
+  ada.signer.signEvent.mockRejectedValue(new Error("User rejected"));
+  client.signer = ada.signer;
+  client.pubkey = ada.pubkey;
+  const read = () => client.query([relay.url], { kinds: [1] });
+  const getCount = () => ada.signer.signEvent.mock.calls.length;
+  for (let time = 0; time < 3; time += 1) await read();
+  expect(getCount()).toBe(1);
+  await client.query([relay.url], { kinds: [1059], "#p": [ada.pubkey] });
+  expect(getCount()).toBe(2);
+  client.allowLogins([relay.url]);
+  await read();
+  await read();
+  expect(getCount()).toBe(3);
+
+  ada.signer.signEvent.mockImplementation(async (draft) => ada.sign(draft));
+  await client.publishEvent([relay.url], note);
+  expect(getCount()).toBe(4);
+  client.signer = bob.signer;
+  expect(await read()).toEqual([note]);
+  expect(bob.signer.signEvent).toHaveBeenCalledOnce();
+});
+
 test("who follows a relay that demands a login goes on after a lost connection", async () => {
   const relay = getTestRelay("client-login-again");
   await relay.behave({ demandsAuth: true });

@@ -14,6 +14,11 @@ export interface Signer {
 /** All that relays and web servers need of a signer. */
 export type EventSigner = Pick<Signer, "signEvent">;
 
+/** Nobody has been asked, and so nobody has refused. */
+export class UnreachableSignerError extends Error {
+  override name = "UnreachableSignerError";
+}
+
 /** Some signers answer with nothing when the user refuses. */
 export async function signEventWith(signer: EventSigner, draft: EventTemplate): Promise<NostrEvent> {
   const event: NostrEvent | null | undefined = await signer.signEvent(draft);

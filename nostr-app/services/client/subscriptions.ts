@@ -1,11 +1,13 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
 import type { RelayHandle, RelaySource, SignAuthEvent } from "../relays/relayTypes.ts";
+import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
 import { subscribeToRelays } from "../relays/subscribeToRelays.ts";
 import { holdsPrivateKey } from "../util/privateKeys.ts";
+import { normalizeUrl } from "../util/url.ts";
 import type { RelaySettings } from "./relaySettings.ts";
 import type { SeenEvents } from "./seenEvents.ts";
-import { type EventSigner, signEventWith } from "./signer.ts";
+import { type EventSigner, signEventWith, UnreachableSignerError } from "./signer.ts";
 
 export interface SubscribeHandlers {
   /** Only what relays hold now is wanted, not what comes later. */
@@ -56,13 +58,31 @@ export function createSubscriptions(deps: SubscriptionDeps) {
   const { pool, announcements, getSigner, getPubkey, isChosenRelay, trackEventSeenOn } = deps;
   // Always the same function for a signer, so that subscriptions which need the same login can share it.
   const signFunctions = new WeakMap<EventSigner, SignAuthEvent>();
+  /** Relays where the last login came to nothing. Whoever has refused it is not asked again without a press. */
+  const vainLogins = new WeakMap<EventSigner, Set<string>>();
 
   function getAuthenticator() {
     const signer = getSigner();
     if (!signer) return undefined;
     const sign = signFunctions.get(signer) ?? ((draft) => signEventWith(signer, draft));
     signFunctions.set(signer, sign);
-    return (relay: RelayHandle) => relay.auth(sign);
+    return async (relay: RelayHandle) => {
+      const vainUrls = vainLogins.get(signer) ?? new Set();
+      vainLogins.set(signer, vainUrls);
+      try {
+        await relay.auth(sign);
+        vainUrls.delete(relay.url);
+      } catch (error) {
+        const isAnswer = !(error instanceof BrokenConnectionError || error instanceof UnreachableSignerError);
+        if (isAnswer) vainUrls.add(relay.url);
+        throw error;
+      }
+    };
+  }
+
+  function isLoginVain(url: string): boolean {
+    const signer = getSigner();
+    return signer !== undefined && vainLogins.get(signer)?.has(normalizeUrl(url)) === true;
   }
 
   /** Each event comes once, from the relay that was first. */
@@ -92,8 +112,12 @@ export function createSubscriptions(deps: SubscriptionDeps) {
       receivedEvent: (relay, { id }) => trackEventSeenOn(id, relay),
       alreadyHaveEvent: (id) => seenIds.has(id),
       getAuthenticator,
-      // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays.
-      mayLogIn: (url) => isChosenRelay(url) || filters.some(isAbout(getPubkey())),
+      // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and
+      // must not be missed for one wrong press.
+      mayLogIn(url) {
+        const isOwn = isAbout(getPubkey());
+        return isLoginVain(url) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
+      },
     });
     return {
       close(): void {
@@ -131,6 +155,12 @@ export function createSubscriptions(deps: SubscriptionDeps) {
 
   return {
     getAuthenticator,
+    /** For a press of the user: these relays may ask for a login once more. */
+    allowLogins(urls: string[]): void {
+      const signer = getSigner();
+      const vainUrls = signer && vainLogins.get(signer);
+      for (const url of urls) vainUrls?.delete(normalizeUrl(url));
+    },
     subscribe,
     query,
     /** Tells this client's own subscriptions of an event, without the way over the relays. */

@@ -183,7 +183,7 @@ export class RelaySocket {
 
   #awaitChallenge(): Promise<string> {
     return new Promise((resolve, reject) => {
-      const fail = () => reject(new Error("the relay asked for a login without a challenge"));
+      const fail = () => reject(new BrokenConnectionError("the relay asked for a login without a challenge"));
       const timer = setTimeout(fail, CHALLENGE_TIMEOUT_MS);
       this.#onchallenge = () => {
         clearTimeout(timer);
