@@ -11,14 +11,25 @@ export interface EmojiNodeAttributes {
   name: string;
 }
 
-export function EmojiSuggestionList({ ref, items, command }: SuggestedItems<EmojiInfo, EmojiNodeAttributes>) {
+/** Less than that, such as the "D" of a smiley, or nothing behind the colon of a sentence, can be meant as it stands. */
+const BEGINNING_OF_NAME = /[\p{L}\p{N}]{2}/u;
+
+export function EmojiSuggestionList(props: SuggestedItems<EmojiInfo, EmojiNodeAttributes>) {
+  const { ref, items, query, command } = props;
   const t = useMessages();
   function handlePick(emoji: EmojiInfo) {
     recentEmojiStore.add(emoji);
     command({ name: emojiService.getEmojiId(emoji) });
   }
   return (
-    <SuggestionList ref={ref} label={t("Emoji")} items={items} getKey={getEmojiKey} onPick={handlePick}>
+    <SuggestionList
+      ref={ref}
+      label={t("Emoji")}
+      items={items}
+      isFirstUnmarked={!BEGINNING_OF_NAME.test(query)}
+      getKey={getEmojiKey}
+      onPick={handlePick}
+    >
       {(emoji) => (
         <>
           <Emoji emoji={emoji} classNames={{ img: "suggestion-emoji" }} />

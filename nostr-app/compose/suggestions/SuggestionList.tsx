@@ -12,6 +12,8 @@ interface SuggestionListProps<Item> {
   /** What a screen reader calls the list. */
   label: string;
   items: readonly Item[];
+  /** Enter takes nothing until one is chosen. */
+  isFirstUnmarked?: boolean;
   getKey: (item: Item) => string;
   onPick: (item: Item) => void;
   children: (item: Item) => ReactNode;
@@ -19,19 +21,19 @@ interface SuggestionListProps<Item> {
 
 /** What one can choose while typing. The cursor stays in the text, whose field tells screen readers what Enter takes. */
 export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
-  const { ref, label, items, getKey, onPick, children } = props;
+  const { ref, label, items, isFirstUnmarked = false, getKey, onPick, children } = props;
   const id = useId();
-  const [selected, setSelected] = useState({ items, index: 0 });
-  const index = selected.items === items ? selected.index : 0;
+  const [selected, setSelected] = useState<{ items: readonly Item[]; index: number }>();
+  const index = selected?.items === items ? selected.index : isFirstUnmarked ? -1 : 0;
   const select = (next: number) => setSelected({ items, index: (next + items.length) % items.length });
 
   useImperativeHandle(ref, () => ({
     onKeyDown({ event: { key } }) {
       const item = items[index];
-      if (!item) return false;
-      if (key === "ArrowUp") select(index - 1);
+      if (items.length === 0) return false;
+      if (key === "ArrowUp") select(Math.max(index, 0) - 1);
       else if (key === "ArrowDown") select(index + 1);
-      else if (key === "Enter") onPick(item);
+      else if (key === "Enter" && item) onPick(item);
       else return false;
       return true;
     },
@@ -41,7 +43,7 @@ export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
     const field = document.activeElement;
     if (items.length === 0 || !field) return;
     field.setAttribute("aria-controls", id);
-    field.setAttribute("aria-activedescendant", `${id}-${index}`);
+    if (index >= 0) field.setAttribute("aria-activedescendant", `${id}-${index}`);
     return () => {
       field.removeAttribute("aria-controls");
       field.removeAttribute("aria-activedescendant");

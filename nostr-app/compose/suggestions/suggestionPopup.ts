@@ -8,6 +8,8 @@ import type { SuggestionListHandle } from "./SuggestionList.tsx";
 export interface SuggestedItems<Item, Picked> {
   ref?: Ref<SuggestionListHandle>;
   items: Item[];
+  /** What stands behind the sign. */
+  query: string;
   command: (picked: Picked) => void;
 }
 
@@ -24,20 +26,20 @@ export function createSuggestionPopup<Item, Picked>(
     let ended = new AbortController();
 
     /** What was found stays until there is more. */
-    function show({ items, command, loading }: SuggestionProps<Item, Picked>): void {
+    function show({ items, query, command, loading }: SuggestionProps<Item, Picked>): void {
       const shown = loading ? (renderer?.props.items ?? []) : items;
-      renderer?.updateProps({ items: shown, command });
+      renderer?.updateProps({ items: shown, query, command });
       suggestionPopupController.isSuggestionPopupOpen = shown.length > 0;
     }
 
     return {
       onStart(props) {
-        const { editor, command, mount } = props;
+        const { editor, query, command, mount } = props;
         ended = new AbortController();
         const { signal } = ended;
         renderer = new ReactRenderer(List, {
           editor,
-          props: { items: [], command },
+          props: { items: [], query, command },
           className: "suggestion-popup",
         });
         const unmount = mount(renderer.element);

@@ -121,3 +121,18 @@ test("arrows go round, Escape closes the list alone, and an emoji stands as its 
   await expect.poll(getText).toBe(`: :${emojiService.getEmojiId(boat)}:`);
   await expect.element(page.getByRole("img", { name: ":boat:" })).toBeInTheDocument();
 });
+
+test.each([
+  ["Voici :", "Voici :\n"],
+  ["Ha :D", "Ha :D\n"],
+  ["Ha :wa", "Ha :wave:"],
+])("Enter behind %j gives %j where custom emoji are offered", async (typed, expected) => {
+  const [wave = { shortcode: "", url: "" }] = EMOJIS;
+  vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(EMOJIS);
+  const { getText } = await openEditor();
+  await userEvent.keyboard(typed);
+  await expect.element(page.getByText(":boat:")).toBeVisible();
+  await userEvent.keyboard("{Enter}.");
+  const text = expected.replace(":wave:", `:${emojiService.getEmojiId(wave)}: `);
+  await expect.poll(getText).toBe(`${text}.`);
+});

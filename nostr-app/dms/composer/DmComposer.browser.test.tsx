@@ -6,7 +6,7 @@ import { createTestProviders } from "../../providers/testProviders.tsx";
 import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createBareProfile } from "../../services/events/profile.ts";
-import { clientService, mediaUploadService } from "../../services/singletons.ts";
+import { clientService, emojiService, mediaUploadService } from "../../services/singletons.ts";
 import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
 import { dmService } from "../services.ts";
@@ -179,6 +179,17 @@ test("suggestions keep the choice, come again for the next word once closed, and
   await getByRole("button", { name: "Send" }).click();
   await expect.poll(countSuggested).toBe(0);
   expect(sendMessage.mock.calls[0]?.[2]).toBe("@an");
+});
+
+test("a smiley is sent as it was typed by who has custom emoji, too", async () => {
+  const emojis = [{ shortcode: "dance", url: "https://e.example/dance.png" }];
+  vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(emojis);
+  const { field, getByRole } = await openComposer();
+  await field.click();
+  await userEvent.keyboard("See you :D");
+  await expect.element(getByRole("option")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => sendMessage.mock.calls[0]?.[2]).toBe("See you :D");
 });
 
 test("files are there again after the page was left, and those on their way begin anew", async () => {

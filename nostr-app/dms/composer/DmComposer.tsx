@@ -251,7 +251,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   }
 
   const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault();
-  const listProps = { ref: suggestionList };
+  const listProps = { ref: suggestionList, query: suggestions.query };
   return (
     <div className="dm-composer">
       <div className="dm-composer-suggestions">

@@ -83,6 +83,7 @@ export function useSuggestions(editor: RefObject<HTMLElement | null>, onInsert: 
   return {
     people,
     emojis: shown.emojis,
+    query: trigger?.query ?? "",
     look,
     close: () => trigger && setDismissed(`${trigger.kind} ${trigger.start}`),
     insertPerson: (npub: string) =>
