@@ -46,8 +46,24 @@ interface EmojiEditorPageProps extends EmojiPageProps {
   save: (emojis: EmojiInfo[], form: EmojiForm) => Promise<boolean>;
 }
 
+const toRunName = (name: string) => `save emoji ${name}`;
+
 /** A page on which custom emoji are typed and uploaded. It closes once they are saved. */
 export function EmojiEditorPage(props: EmojiEditorPageProps) {
+  const { title, name, ref, index } = props;
+  const isSaving = useIsRunning(toRunName(name));
+  // Whoever has left while they were being saved and comes back would take them for unsaved ones.
+  const [isWaiting, setIsWaiting] = useState(isSaving);
+  if (isWaiting && !isSaving) setIsWaiting(false);
+  if (!isWaiting) return <EmojiEditor {...props} />;
+  return (
+    <EmojiPageMessage ref={ref} index={index} title={title}>
+      <Spinner />
+    </EmojiPageMessage>
+  );
+}
+
+function EmojiEditor(props: EmojiEditorPageProps) {
   const { title, name, firstEmojis, firstSetTitle, save, ...page } = props;
   const t = useMessages();
   const { pop } = useSecondaryPage();
@@ -58,7 +74,8 @@ export function EmojiEditorPage(props: EmojiEditorPageProps) {
   const { form, isFromBefore, change, settle } = useUnsavedForm(`emoji ${name}`, readEmojiForm, begin);
   const { setTitle, rows } = form;
   const getCurrent = useLatest({ form, isOnTop: useIsOnTop(page.index) });
-  const runName = `save emoji ${useId()}`;
+  // Whoever logs in to save goes on with the same form.
+  const [runName] = useState(toRunName(name));
   const isSaving = useIsRunning(runName);
   const [error, setError] = useState("");
   const isUploading = rows.some(({ uploading }) => uploading);

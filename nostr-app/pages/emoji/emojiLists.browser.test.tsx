@@ -114,6 +114,40 @@ test("a new set that could not be listed stays to be saved once more, as the sam
   expect(new Set(names).size).toBe(1);
 });
 
+test("who leaves while a new set is being saved, and comes back, begins another one", async () => {
+  sessionStorage.clear();
+  const juno = createPerson();
+  const { promise: saved, resolve: endSaving } = Promise.withResolvers<undefined>();
+  const publish = vi.fn(async (draft: DraftEvent) => {
+    await saved;
+    return juno.sign(draft);
+  });
+  vi.spyOn(clientService, "changeOwnEvent").mockImplementation(async ({ change, save }) => {
+    const draft = await change(null);
+    return draft && save({ ...draft, created_at: 1_700_000_000 });
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { draw, account } = createEditor();
+  const first = await draw();
+  account.logIn({
+    pubkey: juno.pubkey,
+    publish,
+    updateUserEmojiListEvent: async () => {},
+    checkLogin: async (action) => action?.(),
+  });
+  const title = page.getByLabelText("Title");
+  await title.fill("Weather");
+  await page.getByLabelText("shortcode").fill("sun");
+  await page.getByLabelText("Image URL").fill("https://m.example/sun.png");
+  await page.getByRole("button", { name: "Save" }).click();
+  await expect.poll(() => publish.mock.calls.length).toBe(1);
+  await first.unmount();
+  await draw();
+  endSaving(undefined);
+  await expect.element(title).toHaveValue("");
+  await expect.element(page.getByText("Your changes are not saved yet")).not.toBeInTheDocument();
+});
+
 test("a set that is being made outlives its page, and can be begun anew", async () => {
   sessionStorage.clear();
   const { draw } = createEditor();

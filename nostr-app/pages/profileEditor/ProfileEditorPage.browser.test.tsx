@@ -131,6 +131,7 @@ test("what was typed is there again after the page was put away, until it is sav
 test("who leaves while the profile is being saved, and comes back, finds it saved", async () => {
   const first = await draw(createProfile({ about: "old" }));
   await userEvent.fill(bio, "typed ");
+  await userEvent.fill(page.getByLabelText("Website"), "juno.example");
   await userEvent.click(save);
   await vi.waitFor(() => expect(first.published).toHaveLength(1));
   await first.unmount();
@@ -138,7 +139,7 @@ test("who leaves while the profile is being saved, and comes back, finds it save
   const notice = page.getByText("Your changes are not saved yet");
   await expect.element(notice).toBeVisible();
   first.release();
-  second.show(createProfile({ about: "typed" }));
+  second.show(createProfile({ about: "typed", website: "juno.example" }));
   await expect.element(notice).not.toBeInTheDocument();
   await expect.element(save).toBeDisabled();
 });

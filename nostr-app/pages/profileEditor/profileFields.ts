@@ -35,7 +35,9 @@ export const getProfileFields = (profile: Profile): ProfileFields => ({
 /** Whether anything is left to save: what was typed may be in the profile by now. */
 export function hasUnsavedEdits(profile: ProfileFields, edits: Partial<ProfileFields>): boolean {
   const stored = new Map(Object.entries(profile));
-  return Object.entries(edits).some(([field, text]) => text.trim() !== stored.get(field));
+  const website = edits.website && completeHttpUrl(edits.website);
+  const wanted = { ...edits, ...(website && { website }) };
+  return Object.entries(wanted).some(([field, text]) => text.trim() !== stored.get(field));
 }
 
 /** The first field that can't be published as it is, with what is wrong with it. */
