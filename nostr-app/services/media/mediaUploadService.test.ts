@@ -206,7 +206,13 @@ test("who loses the network meanwhile need not choose the files again", async ()
   await expect(uploads[0]).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
 });
 
-test("who looks into another app meanwhile need not choose the files again", async () => {
+test.each([
+  { name: "the only server", servers: ["https://a.example/"] },
+  {
+    name: "the only one of several that takes the file",
+    servers: ["https://a.example/", "https://b.example/"],
+  },
+])("who looks into another app meanwhile need not choose the files again: $name", async ({ servers }) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
   vi.stubGlobal("document", page);
@@ -225,8 +231,9 @@ test("who looks into another app meanwhile need not choose the files again", asy
         show("visible");
         return fail();
       },
+      "HEAD b/upload": refuse(403),
     },
-    { fetchBlossomServerList: async () => ["https://a.example/"] },
+    { fetchBlossomServerList: async () => servers },
   );
   const uploading = service.upload(file);
   await passTimeUntil(uploading);

@@ -39,6 +39,11 @@ const RETRY_AFTER_MS = 3000;
 const isOffline = () => globalThis.navigator?.onLine === false;
 const isHidden = () => globalThis.document?.visibilityState === "hidden";
 
+/** Another server's refusal says nothing of the one that could not be reached. */
+const isUnanswered = (error: unknown): boolean =>
+  error instanceof NoUploadAnswerError ||
+  (error instanceof Error && error.cause instanceof NoUploadAnswerError);
+
 /** Nobody should have to choose the same pictures again after a tunnel, or after a look into another app. */
 async function goOnWhenOnline<T>(send: () => Promise<T>, signal?: AbortSignal): Promise<T> {
   while (true) {
@@ -54,7 +59,7 @@ async function goOnWhenOnline<T>(send: () => Promise<T>, signal?: AbortSignal): 
       return await send();
     } catch (error) {
       const wasCutOff = wasHidden || isOffline() || hasJustComeOnline() || hasComeOnlineSince(startMs);
-      if (!(error instanceof NoUploadAnswerError) || !wasCutOff) throw error;
+      if (!isUnanswered(error) || !wasCutOff) throw error;
       do await untilOnline(RETRY_AFTER_MS, signal);
       while ((isOffline() || isHidden()) && !signal?.aborted);
       if (signal?.aborted) throw new Error(UPLOAD_ABORTED_MESSAGE);

@@ -5,7 +5,11 @@ import { DEFAULT_BLOSSOM_SERVERS } from "../../constants/urls.ts";
 import { createDraftEvent, type DraftEvent } from "../../events/draftEvent.ts";
 import { isObject, parseJson, readTexts } from "../../settings/formats.ts";
 import { readText } from "../../util/readText.ts";
-import { describeRejectedUpload, NO_PREFLIGHT_STATUSES } from "../../util/uploadErrors.ts";
+import {
+  describeRejectedUpload,
+  NO_PREFLIGHT_STATUSES,
+  NoUploadAnswerError,
+} from "../../util/uploadErrors.ts";
 import { TimeLimitError, withTimeLimit } from "../../util/withTimeLimit.ts";
 import { sendWatched } from "./sendWatched.ts";
 import {
@@ -121,7 +125,10 @@ export interface BlossomUpload extends UploadWatcher {
   sign: (draft: DraftEvent) => Promise<NostrEvent>;
 }
 
-/** The first server that takes the file has it; the others of the list are asked for a copy. */
+/**
+ * The first server that takes the file has it; the others of the list are asked for a copy. When none does, the failure's
+ * cause says whether one could not be reached.
+ */
 export async function uploadByBlossom(
   file: File,
   { findServers, fallbackServer, sign, onProgress, signal }: BlossomUpload,
@@ -131,6 +138,7 @@ export async function uploadByBlossom(
   const watcher = { signal, onProgress: (percent: number) => onProgress(Math.round(percent * SENT_SHARE)) };
   const failed = new Set<string>();
   let lastError: unknown = new Error("All Blossom servers failed");
+  let unanswered: NoUploadAnswerError | undefined;
   const listed = await findServers();
   const servers = listed.length > 0 ? listed : DEFAULT_BLOSSOM_SERVERS;
   const candidates = new Set([...servers, ...(fallbackServer ? [fallbackServer] : [])]);
@@ -150,6 +158,7 @@ export async function uploadByBlossom(
     } catch (error) {
       if (isAbort(error, signal)) throw createAbortError();
       failed.add(server);
+      if (error instanceof NoUploadAnswerError) unanswered = error;
       // Another server's refusal tells more than this one's silence.
       if (!(error instanceof TimeLimitError)) lastError = error;
       else if (candidates.size > 1 && tries.length === candidates.size) {
@@ -157,5 +166,6 @@ export async function uploadByBlossom(
       }
     }
   }
-  throw lastError;
+  if (!unanswered || !(lastError instanceof Error) || lastError === unanswered) throw lastError;
+  throw new Error(lastError.message, { cause: unanswered });
 }
