@@ -155,23 +155,23 @@ test("whoever has to agree on a page of the signer first has the time for it", a
       return null;
     });
   });
-  let agree = () => {};
-  const agreed = new Promise<void>((resolve) => {
-    agree = resolve;
-  });
+  // Only then may the time pass, or the relay's answer to the signer comes too late.
+  const isSent = Promise.withResolvers<void>();
+  const agreed = Promise.withResolvers<void>();
   bunker.handle = async (request) => {
     if (request.method === "connect") {
       await send(clientPubkey, { id: request.id, result: "auth_url", error: "https://signer.example/allow" });
-      await agreed;
+      isSent.resolve();
+      await agreed.promise;
     }
     return carryOut(request);
   };
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   const login = signer.login(bunker.url);
-  await opened;
+  await Promise.all([opened, isSent.promise]);
   await vi.advanceTimersByTimeAsync(60_000);
-  agree();
+  agreed.resolve();
   expect(await login).toBe(bunker.accountPubkey);
   signer.close();
 });
