@@ -108,3 +108,21 @@ it.each([
   stubServer(() => [...damaged, ...others]);
   expect(await masto.v1.lists.list()).toEqual(others);
 });
+
+const partial = (...ids: string[]) => Response.json(ids, { status: 206 });
+
+it.each([
+  ["whole", [partial(), partial("1"), partial("1", "2"), Response.json(["1", "2", "3"])], 3],
+  [
+    "at rest, where the server never calls it whole",
+    [partial(), partial("1"), partial("1"), partial("9")],
+    1,
+  ],
+])(
+  "a home timeline that the server gathers for a returning user comes once it is %s",
+  async (_, answers, count) => {
+    vi.useFakeTimers().setTimerTickMode("nextTimerAsync");
+    stubServer(() => answers.shift());
+    expect(await masto.v1.timelines.home.list()).toHaveLength(count);
+  },
+);

@@ -6,6 +6,7 @@ import { attempt } from "../util/attempt.ts";
 import { isPlainObject } from "../util/isPlainObject.ts";
 import { isRecord } from "../util/isRecord.ts";
 import "../util/gapFillers.ts";
+import { awaitWhole } from "./awaitWhole.ts";
 import { type Answer, takeEarlyAnswer } from "./earlyAnswers.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
 import { noteAccount } from "./newestAccounts.ts";
@@ -118,10 +119,12 @@ export class RestHttp extends BaseHttp {
     const timeout = AbortSignal.timeout(encoding === "multipart-form" ? UPLOAD_TIMEOUT_MS : TIMEOUT_MS);
     const signal = requestInit?.signal ? AbortSignal.any([timeout, requestInit.signal]) : timeout;
     const early = token && method === "GET" && !requestInit ? takeEarlyAnswer(url.href, token) : undefined;
-    const answer = early && (await early);
-    if (answer) return answer;
-    const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
-    return { response, text: await response.text() };
+    const ask = async (): Promise<Answer> => {
+      const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
+      return { response, text: await response.text() };
+    };
+    const answer = (early && (await early)) ?? (await ask());
+    return url.pathname.endsWith("/timelines/home") ? awaitWhole(answer, ask) : answer;
   }
 }
 
