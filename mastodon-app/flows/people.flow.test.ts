@@ -260,3 +260,21 @@ test("on a phone nothing lies over the main button of a profile, or over an open
     )
     .toBe(true);
 });
+
+test("nobody passes for silent of whom the server lacks posts, or may not search them", async () => {
+  const { urls } = getClient<MastodonNetwork>();
+  const month = new Date().toISOString().slice(0, 7);
+  const page = await openClient({ account: "juno", hostName: HOST });
+  const openPosts = async (acct: string, search = "") => {
+    const answer = await fetch(`${urls.first}/api/v1/accounts/lookup?acct=${acct}`);
+    await page.goto(`/#/a/${(await answer.json()).id}${search}`);
+  };
+  await openPosts("noor", `?month=${month}`);
+  await page.getByText("Nothing to see here yet.").waitFor();
+  await page.getByText("Some posts may be missing").waitFor();
+  await openPosts(`grumble@${new URL(urls.second).host}`);
+  await page.getByText("on another server, which may have more posts").waitFor();
+  await openPosts("noor");
+  await page.getByText("The end.").waitFor();
+  expect(await page.getByText(/may have more|may be missing/).count()).toBe(0);
+});

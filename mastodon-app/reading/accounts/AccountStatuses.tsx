@@ -4,6 +4,7 @@ import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
+import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useParams, useSearchParams } from "../../core/kit/links/router.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
@@ -75,6 +76,36 @@ function getTitle(
     return t("Posts in {monthYear} by {accountDisplay}", { monthYear: formatMonth(month), accountDisplay });
   }
   return media ? t("Media posts by {accountDisplay}", { accountDisplay }) : accountDisplay;
+}
+
+interface PossibleGapsProps {
+  account: mastodon.v1.Account;
+  /** Its posts were searched for. */
+  isMonth: boolean;
+}
+
+/** Why there may be more posts than a server shows of somebody: few or none don't mean that they are silent. */
+function PossibleGaps({ account: { acct, url }, isMonth }: PossibleGapsProps) {
+  if (isMonth) {
+    return (
+      <p class="ui-state insignificant">
+        {t(
+          "Some posts may be missing: your server only searches the posts of people who allow it, and those that you have interacted with.",
+        )}
+      </p>
+    );
+  }
+  if (!acct.includes("@")) return null;
+  return (
+    <p class="ui-state insignificant">
+      {t("This account is on another server, which may have more posts.")}{" "}
+      {safeHref(url) && (
+        <a class="text-link" href={safeHref(url)} target="_blank" rel="noopener">
+          {t("Go to original profile page")}
+        </a>
+      )}
+    </p>
+  );
 }
 
 /** Without the account there is one message, and one way to ask for all again. */
@@ -157,6 +188,7 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
           )}
         </>
       }
+      endNote={account && !isSelf && <PossibleGaps account={account} isMonth={Boolean(filters.month)} />}
       headerEnd={
         <>
           {/* What the compose button begins a post with */}

@@ -55,6 +55,8 @@ export interface TimelineProps {
   headerStart?: DeckHeadProps["start"];
   headerEnd?: ComponentChildren;
   timelineStart?: ComponentChildren;
+  /** Stands behind the last post, or below the word that there are none. */
+  endNote?: ComponentChildren;
   /** Each change loads the list anew. */
   refresh?: unknown;
   filterContext?: FilterPlace;
@@ -200,6 +202,7 @@ export function Timeline(props: TimelineProps) {
               onReload={() => void reload()}
               onRetryReload={(event) => void retryReload(Boolean(event))}
             />
+            {state.phase === "default" && !state.hasMore && props.endNote}
           </div>
         </div>
       </FilterContext.Provider>

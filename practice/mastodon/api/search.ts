@@ -38,6 +38,14 @@ function fits(ask: Ask, post: Post, name: string, value: string): boolean {
   return traits[value] ?? false;
 }
 
+/** Strangers' posts are found only where their author allows it; those that one has to do with always are. */
+function isSearchable({ world, viewer }: Ask, post: Post): boolean {
+  if (post.visibility === "public" && world.getActor(post.author).isIndexable) return true;
+  return (
+    post.author === viewer || post.mentions.includes(viewer ?? "") || post.favouritedBy.has(viewer ?? "")
+  );
+}
+
 function searchPosts(ask: Ask, query: string): Post[] {
   const { world, server, viewer } = ask;
   if (!viewer || !query) return [];
@@ -53,6 +61,7 @@ function searchPosts(ask: Ask, query: string): Post[] {
       server.knows(post.uri) &&
       // An index learns late of what was deleted, which then leaves its page short.
       (post.isDeleted || world.canSee(viewer, post)) &&
+      isSearchable(ask, post) &&
       words.every((word) => `${post.spoilerText} ${post.text}`.toLowerCase().includes(word)) &&
       operators.every(
         ([, minus, name = "", value = ""]) =>

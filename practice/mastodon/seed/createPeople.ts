@@ -23,7 +23,7 @@ export function createPeople(world: World, nowMs: number): Map<string, Actor> {
       isGroup: person.kind === "group",
       isLocked: person.kind === "locked",
       isDiscoverable: true,
-      isIndexable: true,
+      isIndexable: person.name !== "noor",
       isNoIndex: false,
       hidesFollows: person.name === "brook",
       isMemorial: person.isMemorial ?? false,
