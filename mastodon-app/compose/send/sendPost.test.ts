@@ -298,6 +298,18 @@ test("a server without keys that is still at work when the line breaks holds one
   expect(server.posts).toHaveLength(1);
 });
 
+test("a slow server that is still at work when the line breaks isn't asked for another post at once", async () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  server.onRequest = (request) => {
+    if (!isPost(request)) return;
+    vi.advanceTimersByTime(60_000);
+    lose();
+  };
+  await expect(send(createForm("Low tide"))).rejects.toThrow("Failed to fetch");
+  expect(requests.filter(isPost)).toHaveLength(1);
+});
+
 test("a post is there once also when its draft is sent again after the server has forgotten the key", async () => {
   loseAnswers();
   const form = createForm("Low tide");

@@ -116,6 +116,7 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
   await settle(earlier.some((each) => isSameValue(each, current)) ? earlier : [...earlier, current]);
   requireWanted(deps);
   const { idempotencyKey } = form.state;
+  const startMs = performance.now();
   try {
     return await (earlier.length > 0
       ? postAgain(form, current, deps)
@@ -131,8 +132,9 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
     // Only an error of the platform itself can mean that the request never went out.
     if (!(error instanceof TypeError) || !(await refusesKeys(deps, idempotencyKey))) {
       requireWanted(deps);
-      // It may still be at work on the first request. Without keys a second one now could make another post.
-      if (!remembersKeys(form)) return findOrThrow(form, deps, error);
+      // It may still be at work on the first request: a second one now could make another post, unless it knows the key.
+      const isAtWork = performance.now() - startMs > SLOW_MS;
+      if (isAtWork || !remembersKeys(form)) return findOrThrow(form, deps, error);
       return postAgain(form, current, deps);
     }
     await settle([]);
@@ -141,6 +143,8 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
   }
 }
 
+/** After so long the line breaks because the server is slow. It remembers a key only once the post is there. */
+const SLOW_MS = 5000;
 /** Servers forget keys after an hour; some time goes by on the way. */
 const KEY_LIFE_MS = 50 * 60_000;
 
