@@ -1,6 +1,7 @@
 import { useSortable } from "@dnd-kit/sortable";
 import { File as FileIcon, X } from "lucide-react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { getFileEnding } from "../content/getFileEnding.ts";
 import type { DmAttachment } from "./useAttachments.ts";
 
 const RADIUS = 12;
@@ -9,7 +10,7 @@ const CIRCLE = 2 * Math.PI * RADIUS;
 function Preview({ attachment: { previewUrl, mimeType } }: { attachment: DmAttachment }) {
   if (mimeType.startsWith("image/")) return <img src={previewUrl} alt="" draggable={false} />;
   if (mimeType.startsWith("video/")) return <video src={previewUrl} muted playsInline preload="metadata" />;
-  const label = mimeType.split("/")[1]?.split("+")[0]?.toUpperCase() || "FILE";
+  const label = getFileEnding(mimeType).toUpperCase() || "FILE";
   return (
     <span className="attachment-file">
       <FileIcon aria-hidden />

@@ -11,6 +11,7 @@ import { listenOnline } from "../../services/util/online.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { ClickToLoadMediaButton } from "./ClickToLoadMediaButton.tsx";
 import { decryptedFileUrlCache, getDecryptedFileUrl, LargeFileError } from "./decryptedFiles.ts";
+import { getFileEnding } from "./getFileEnding.ts";
 import "./FileTile.css";
 
 export interface RevealProps {
@@ -131,7 +132,7 @@ interface DownloadTileProps {
 
 function DownloadTile({ type, isOwn, state, open }: DownloadTileProps) {
   const t = useMessages();
-  const extension = type.split("/")[1]?.split("+")[0] ?? "";
+  const extension = getFileEnding(type);
   const isBusy = state === "decrypting";
 
   async function handleClick() {

@@ -1,0 +1,39 @@
+import { bytesToHex } from "@noble/hashes/utils.js";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { createMessage } from "../conversation/testMessages.ts";
+import { EncryptedFileMessage } from "./EncryptedFileMessage.tsx";
+import { encryptFile } from "./fileCipher.ts";
+
+test.each([
+  ["application/pdf", "PDF", "file.pdf"],
+  ["application/vnd.openxmlformats-officedocument.wordprocessingml.document", "DOCX", "file.docx"],
+  ["text/plain; charset=utf-8", "TXT", "file.txt"],
+  ["application/x-zip-compressed", "ZIP", "file.zip"],
+  ["application/octet-stream", "File", "file"],
+])("a file of the type %s is saved under a name that the device can open", async (type, label, name) => {
+  const { encryptedBlob, key, nonce } = await encryptFile(new Blob(["hello"]));
+  vi.spyOn(window, "fetch").mockImplementation(async () => new Response(encryptedBlob));
+  const message = createMessage(type, { at: 0, content: "https://media.example/x" });
+  message.decryptedRumor.tags.push(
+    ["file-type", type],
+    ["decryption-key", bytesToHex(key)],
+    ["decryption-nonce", bytesToHex(nonce)],
+  );
+  const names: string[] = [];
+  const noteSave = (event: MouseEvent) => {
+    if (!(event.target instanceof HTMLAnchorElement)) return;
+    event.preventDefault();
+    names.push(event.target.download);
+  };
+  document.addEventListener("click", noteSave);
+  onTestFinished(() => document.removeEventListener("click", noteSave));
+  const { wrapper } = createTestProviders();
+  const { getByText } = await render(
+    <EncryptedFileMessage message={message} isOwn={false} mediaRevealed={false} onRevealMedia={() => {}} />,
+    { wrapper },
+  );
+  await getByText(label, { exact: true }).click();
+  await expect.poll(() => names).toEqual([name]);
+});
