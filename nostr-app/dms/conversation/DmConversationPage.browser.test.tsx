@@ -3,8 +3,10 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
+import { clientService, indexedDbService } from "../../services/singletons.ts";
 import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { createMessageRecord } from "../engine/messageRecords.ts";
@@ -153,4 +155,23 @@ test("who can't write yet learns why, in words that are true", async () => {
     logIn(createPerson().pubkey);
     await expect.element(getByText(title)).toBeVisible();
   }
+});
+
+test("who sends a message again in vain hears why", async () => {
+  const me = createPerson().pubkey;
+  const rumor = giftWrapService.buildRumor("A very long story", me, BO, Math.floor(Date.now() / 1000));
+  const message = { ...createMessageRecord(rumor, me, BO), sendState: "failed" as const };
+  await indexedDbService.putDmMessage(message);
+  vi.spyOn(clientService, "fetchEncryptionKeyAnnouncementEvent").mockResolvedValue(null);
+  vi.spyOn(clientService, "fetchDmRelaysEvent").mockResolvedValue(null);
+  vi.spyOn(encryptionKeyService, "getEncryptionKeypair").mockImplementation(() => {
+    throw new Error("Probably too large");
+  });
+  const tell = vi.spyOn(toast, "error");
+  const { getByRole, logIn } = await openConversation();
+  logIn(me);
+  await getByRole("button", { name: "Resend" }).click();
+  await expect
+    .poll(() => tell.mock.calls.map(([text]) => text))
+    .toEqual(["Failed to send message: Probably too large"]);
 });

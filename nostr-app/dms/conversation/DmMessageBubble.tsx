@@ -4,6 +4,7 @@ import { LazyExpressionPicker } from "../../compose/emoji/LazyExpressionPicker.t
 import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewText.tsx";
 import { copyText } from "../../providers/copyText.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { showFailure } from "../../providers/showFailure.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
@@ -54,6 +55,8 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
     [reactions, currentUserPubkey],
   );
 
+  const resend = () =>
+    void dmService.resendMessage(message.id, (error) => showFailure(t("Failed to send message"), error));
   const react = (emoji: string | EmojiInfo) => onReact(message.id, emoji);
   const actions = {
     onReply: () => onReply(message),
@@ -95,9 +98,7 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
       <div className="dm-message-row" data-wide={isWideMessage(message) || undefined}>
         {renderContent()}
         {message.verified === false && <UnverifiedSenderBadge />}
-        {isOwn && (
-          <SendStatusIndicator status={status} onRetry={() => void dmService.resendMessage(message.id)} />
-        )}
+        {isOwn && <SendStatusIndicator status={status} onRetry={resend} />}
       </div>
       {chips.length > 0 && (
         <div className="dm-message-chips">

@@ -45,6 +45,12 @@ export interface SendingDeps {
   getRecipientEncryptionPubkey: (peer: string) => Promise<string | null>;
 }
 
+interface DeliveryOptions {
+  isAgain?: boolean;
+  store?: () => Promise<void>;
+  onGivenUp?: ((reason: unknown) => void) | undefined;
+}
+
 /** Messages, files and reactions that the account sends. */
 export function createSending(deps: SendingDeps) {
   const { engine, saved, conversations, refresh, getRecipientEncryptionPubkey } = deps;
@@ -160,32 +166,26 @@ export function createSending(deps: SendingDeps) {
     return wrapped;
   }
 
-  /** Gives whether the message has gone out. */
-  async function tryToDeliver(
+  async function bringOut(
     message: DmMessage,
     signer: EventSigner | undefined,
     isAgain: boolean,
-  ): Promise<boolean> {
+  ): Promise<void> {
     const { id, senderPubkey } = message;
-    try {
-      await saved.persistSendState(id, "sending");
-      const recipient = getRecipient(message);
-      // What is written to a relay or a key that the recipient has left never arrives.
-      await refresh(recipient, isAgain);
-      const wraps = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
-      await publishToBoth(senderPubkey, recipient, wraps, signer);
-      pendingPublishData.delete(id);
-      await saved.persistSendState(id);
-      return true;
-    } catch (error) {
-      console.error("[DM] failed to deliver message:", error);
-      return false;
-    }
+    await saved.persistSendState(id, "sending");
+    const recipient = getRecipient(message);
+    // What is written to a relay or a key that the recipient has left never arrives.
+    await refresh(recipient, isAgain);
+    const wraps = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
+    await publishToBoth(senderPubkey, recipient, wraps, signer);
+    pendingPublishData.delete(id);
+    await saved.persistSendState(id);
   }
 
-  async function resendMessage(id: string): Promise<void> {
+  /** `onGivenUp` hears why nobody tries any more: relays may refuse the message each time. */
+  async function resendMessage(id: string, onGivenUp?: (reason: unknown) => void): Promise<void> {
     const message = await database.getDmMessageById(id);
-    if (message) await deliverMessage(message, { isAgain: true });
+    if (message) await deliverMessage(message, { isAgain: true, onGivenUp });
   }
 
   /** Whether it goes out again by itself. */
@@ -217,7 +217,7 @@ export function createSending(deps: SendingDeps) {
   /** A new message is stored first, within the same turn. */
   async function deliverMessage(
     message: DmMessage,
-    { isAgain = false, store = async () => {} }: { isAgain?: boolean; store?: () => Promise<void> } = {},
+    { isAgain = false, store, onGivenUp }: DeliveryOptions = {},
   ): Promise<void> {
     const { id } = message;
     if (delivering.has(id)) return;
@@ -229,13 +229,21 @@ export function createSending(deps: SendingDeps) {
     setStatus(id, "sending");
     try {
       const isSent = await runInTurn(getTurnName(id), async () => {
-        await store();
+        await store?.();
         const stored = await database.getDmMessageById(id);
         // Another tab has sent it, or its conversation was deleted meanwhile.
-        if (!stored?.sendState || (await tryToDeliver(stored, signer, isAgain))) return true;
-        isWaiting = isForAnotherTry(id, startMs, isAgain);
-        if (!isWaiting) await giveUp(message);
-        return false;
+        if (!stored?.sendState) return true;
+        try {
+          await bringOut(stored, signer, isAgain);
+          return true;
+        } catch (error) {
+          console.error("[DM] failed to deliver message:", error);
+          isWaiting = isForAnotherTry(id, startMs, isAgain);
+          if (isWaiting) return false;
+          await giveUp(message);
+          onGivenUp?.(error);
+          return false;
+        }
       });
       setStatus(id, isSent ? "sent" : "failed");
       if (isSent) {
