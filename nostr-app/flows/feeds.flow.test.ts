@@ -1,3 +1,5 @@
+import type { EventTemplate } from "nostr-tools/core";
+import { decode } from "nostr-tools/nip19";
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -73,6 +75,38 @@ test("new notes join at the top, and wait while somebody reads further down", as
   await button.click();
   await expect.poll(() => getCard("And another").isVisible()).toBe(true);
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(0);
+});
+
+test("whoever first refuses a relay's login and then agrees follows what is new there", async () => {
+  const url = (urls.relays.ordinary ?? "").replace("//harbour.", `//refused-${NOW}.`);
+  const relay = new RelayControl(url);
+  await relay.behave({ demandsAuth: true });
+  await relay.publish(createNote("Before", NOW - 60));
+  const { pubkey, nsec } = getPerson("juno");
+  const { data: ownKey } = decode(nsec as `nsec1${string}`);
+  let isRefused = true;
+  const page = await openClient({ account: "juno" });
+  await page.exposeFunction("signNote", (draft: EventTemplate) => {
+    if (isRefused) throw new Error("User rejected");
+    return finalizeEvent(draft, ownKey);
+  });
+  await page.addInitScript(`nostr = { getPublicKey: async () => "${pubkey}", signEvent: signNote }`);
+  await page.evaluate(
+    (account) => {
+      localStorage.setItem("accounts", `[${account}]`);
+      localStorage.setItem("currentAccount", account);
+    },
+    JSON.stringify({ pubkey, signerType: "nip-07" }),
+  );
+  await page.goto(`/relays/${encodeURIComponent(url)}`);
+  const again = page.getByRole("button", { name: "Try loading more" });
+  await again.waitFor();
+  isRefused = false;
+  await again.click();
+  const getCard = (text: string) => page.locator(".note-card", { hasText: text });
+  await getCard("Before").waitFor();
+  await relay.publish(createNote("After", NOW - 9));
+  await getCard("After").waitFor();
 });
 
 test("a feed is read to its end and back, and a relay that was away brings what was missed", async () => {

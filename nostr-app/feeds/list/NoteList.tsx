@@ -151,6 +151,8 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
     scrollToTop("smooth");
   }
   function handleRetry() {
+    // A relay that has refused sends nothing new either, until it is asked anew.
+    if (items.length === 0) return reload();
     allowLogins();
     void list.retryLoadMore();
   }
