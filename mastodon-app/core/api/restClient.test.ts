@@ -126,3 +126,19 @@ it.each([
     expect(await masto.v1.timelines.home.list()).toHaveLength(count);
   },
 );
+
+it.each([
+  ["refuses", () => Response.json({ error: "Slow down" }, { status: 429 })],
+  ["falls silent", () => Promise.reject(new TypeError("Failed to fetch"))],
+])("posts of a timeline that the server still gathers aren't lost when it then %s", async (_, fail) => {
+  vi.useFakeTimers().setTimerTickMode("nextTimerAsync");
+  const answers = [() => partial("1"), fail];
+  stubServer(() => answers.shift()?.());
+  expect(await masto.v1.timelines.home.list()).toEqual(["1"]);
+});
+
+it("a look for news doesn't wait for a timeline that the server still gathers", async () => {
+  const requests = stubServer(() => partial());
+  expect(await masto.v1.timelines.home.list({ sinceId: "9" })).toEqual([]);
+  expect(requests).toHaveLength(1);
+});

@@ -124,7 +124,9 @@ export class RestHttp extends BaseHttp {
       return { response, text: await response.text() };
     };
     const answer = (early && (await early)) ?? (await ask());
-    return url.pathname.endsWith("/timelines/home") ? awaitWhole(answer, ask) : answer;
+    // That nothing has come since a post is an answer, too.
+    const isForReading = url.pathname.endsWith("/timelines/home") && !url.searchParams.has("since_id");
+    return isForReading ? awaitWhole(answer, ask) : answer;
   }
 }
 
