@@ -88,7 +88,7 @@ interface PossibleGapsProps {
 function PossibleGaps({ account: { acct, url }, isMonth }: PossibleGapsProps) {
   if (isMonth) {
     return (
-      <p class="ui-state insignificant">
+      <p class="ui-state insignificant possible-gaps">
         {t(
           "Some posts may be missing: your server only searches the posts of people who allow it, and those that you have interacted with.",
         )}
@@ -97,7 +97,7 @@ function PossibleGaps({ account: { acct, url }, isMonth }: PossibleGapsProps) {
   }
   if (!acct.includes("@")) return null;
   return (
-    <p class="ui-state insignificant">
+    <p class="ui-state insignificant possible-gaps">
       {t("This account is on another server, which may have more posts.")}{" "}
       {safeHref(url) && (
         <a class="text-link" href={safeHref(url)} target="_blank" rel="noopener">
