@@ -391,3 +391,22 @@ it("the place in an author's row of posts is counted anew for each thread", asyn
   await expect.poll(getText).toContain("Words of 22");
   expect(getText()).not.toContain("1/3");
 });
+
+it("a server that sends the whole conversation puts no stranger's branch around a post", async () => {
+  const [root, side, hero] = [post("1"), reply("2", "1"), reply("3", "1")];
+  const descendants = [reply("4", "2"), reply("5", "3"), reply("6", "5"), reply("7", "1")];
+  answers = { 3: hero, "3/context": { ancestors: [root, side], descendants } };
+  await open("/s/3");
+  await expect.poll(getText).toContain("Words of 6");
+  expect(getText().match(/Words of \d/g)).toEqual(["1", "3", "5", "6"].map((id) => `Words of ${id}`));
+  expect(getText()).not.toContain("hidden or gone");
+});
+
+it("posts above a missing one stay", async () => {
+  answers = {
+    4: reply("4", "3"),
+    "4/context": { ancestors: [post("1"), reply("3", "2")], descendants: [] },
+  };
+  await open("/s/4");
+  await expect.poll(getText).toContain("Words of 1");
+});

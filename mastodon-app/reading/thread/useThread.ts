@@ -8,6 +8,7 @@ import { getStatus, saveStatus, statusKey } from "../../core/state/statuses.ts";
 import { useBarrings } from "../../core/state/useBarrings.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { type BuiltThread, buildThread, filterByVersion, type ThreadContext } from "./buildThread.ts";
+import { keepBranch } from "./keepBranch.ts";
 import { retry } from "./retry.ts";
 import { threadMemory } from "./threadMemory.ts";
 
@@ -90,7 +91,10 @@ async function loadThread({ id, api, isAnew, isWanted }: Load): Promise<Fetched 
   const { ancestors, descendants } = await coming;
   const hero = getStatus(id, instance);
   if (!hero || !isWanted()) return undefined;
-  const context = { ancestors: readPosts(ancestors), descendants: readPosts(descendants) };
+  const context = keepBranch(hero, {
+    ancestors: readPosts(ancestors),
+    descendants: readPosts(descendants),
+  });
   savePosts(context, instance, true);
   numberThread(hero, instance);
   return { hero, context };

@@ -1,0 +1,40 @@
+import type { StoredStatus } from "../../core/state/states.ts";
+import type { ThreadContext } from "./buildThread.ts";
+
+/**
+ * Some servers send a whole conversation, told apart only by whether it was written before the post or after it. Keeps what
+ * the post answers and what answers it. Where a post above is missing, nobody can tell, and all stays.
+ */
+export function keepBranch(hero: StoredStatus, context: ThreadContext): ThreadContext {
+  const { ancestors, descendants } = context;
+  const all = new Map([...ancestors, ...descendants].map((post) => [post.id, post]));
+  const above = new Set<StoredStatus>();
+  let top = hero;
+  for (;;) {
+    const parent = all.get(top.inReplyToId ?? "");
+    if (!parent || above.has(parent)) break;
+    above.add(parent);
+    top = parent;
+  }
+  if (top.inReplyToId) return context;
+
+  /** What the first known post answers on the way up, without going past the opened one or those above it */
+  function findSource(post: StoredStatus): string | null | undefined {
+    let first = post;
+    for (let steps = 0; steps < all.size; steps++) {
+      const parent = all.get(first.inReplyToId ?? "");
+      if (!parent || parent.id === hero.id || above.has(parent)) break;
+      first = parent;
+    }
+    return first.inReplyToId;
+  }
+  const aboveIds = new Set([...above].map(({ id }) => id));
+  return {
+    ancestors: [...above],
+    descendants: [
+      // A reply can have come before the post itself.
+      ...ancestors.filter((post) => !above.has(post) && findSource(post) === hero.id),
+      ...descendants.filter((post) => !above.has(post) && !aboveIds.has(findSource(post) ?? "")),
+    ],
+  };
+}
