@@ -116,3 +116,9 @@ it("conversations that a server cuts short without a word don't end as if they w
   expect((await fetchItems(true)).value).toHaveLength(20);
   await expect(fetchItems(false)).rejects.toThrow();
 });
+
+it("posts that somebody liked aren't mentions, also where a server sends every kind", async () => {
+  stubServer(() => [mention("3", "1", "favourite"), mention("2", "ann")]);
+  const { fetchItems } = createMentionsSource(false, false, {});
+  expect((await fetchItems(true)).value?.map(({ id }) => id)).toEqual(["2"]);
+});

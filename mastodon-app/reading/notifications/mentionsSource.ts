@@ -40,8 +40,11 @@ function listMentions(): MentionList {
         async next() {
           const { done, value = [] } = await pages.next();
           if (done) return {};
-          const mentions = filterNotifications<ServerNotification>(value).flatMap(({ status }) =>
-            status ? [{ post: status, people: [status.account] }] : [],
+          // Some servers don't know the question, and also tell who liked the user's own posts.
+          const mentions = filterNotifications<ServerNotification>(value).flatMap(({ type, status }) =>
+            status && TALK.types.some((one) => one === type)
+              ? [{ post: status, people: [status.account] }]
+              : [],
           );
           return { value: { mentions, newestID: value[0]?.id } };
         },
