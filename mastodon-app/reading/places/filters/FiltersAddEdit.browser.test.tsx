@@ -60,3 +60,9 @@ it("an answer that comes late brings the new filter, and leaves the next sheet a
   await vi.waitFor(() => expect(find(".filters-list").textContent).toContain("Sport"));
   expect(find<HTMLInputElement>('input[name="title"]').value).toBe("Weather");
 });
+
+it("a server without such filters doesn't pass for one where there are none yet", async () => {
+  stubServer(() => null);
+  draw(<FiltersPage />);
+  await expect.poll(() => find("#filters-page").textContent).toContain("Your server can't do this.");
+});

@@ -87,7 +87,8 @@ export function FiltersPage() {
         <EmptyState
           state={state}
           reload={reload}
-          emptyText={t("No filters yet.")}
+          // A server of another kind may keep some, and still not show them this way.
+          emptyText={value ? t("No filters yet.") : t("Your server can't do this.")}
           errorText={t("Unable to load filters.")}
         />
       )}
