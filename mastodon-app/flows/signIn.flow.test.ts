@@ -99,28 +99,37 @@ test("accounts are switched, logged out and removed; what is left stays signed i
   expect(await readAccounts(page)).toEqual(["oda (out)", "edda"]);
 });
 
-test("whoever calls off a change of accounts for what is being written goes on as before, also after a reload", async () => {
-  const page = await openClient({ account: "oda" });
-  await page.waitForFunction(() => globalThis.__ACCOUNT__);
-  await signIn(page, "edda");
-  await page.locator("#compose-button").click();
-  await page.locator(".compose-field").fill("Half a thought");
-  await page.getByRole("button", { name: "Minimize" }).click();
-  await page.evaluate(() => {
-    if (globalThis.__STATES__) globalThis.__STATES__.showAccounts = true;
-  });
-  const row = page.locator("#accounts-container").getByRole("listitem").filter({ hasText: "Oda" });
-  await row.getByRole("button", { name: "More" }).click();
-  const answered = new Promise<void>((resolve) => {
-    page.once("dialog", (dialog) => dialog.dismiss().then(resolve));
-  });
-  await page.getByRole("menuitem", { name: "Switch to this account" }).click();
-  await answered;
-  page.on("dialog", (dialog) => dialog.accept());
-  await page.reload();
-  await page.waitForFunction(() => globalThis.__ACCOUNT__);
-  expect(await page.evaluate(() => globalThis.__ACCOUNT__)).toContain(getServer("edda"));
-});
+test.each([
+  ["a browser of today", ""],
+  ["an older one", "Object.defineProperty(window, 'navigation', { value: undefined });"],
+])(
+  "whoever calls off a change of accounts for what is being written goes on as before, also after a reload, in %s",
+  async (_what, script) => {
+    const page = await openClient({ account: "oda" });
+    await page.addInitScript(script);
+    await page.reload();
+    await page.waitForFunction(() => globalThis.__ACCOUNT__);
+    await signIn(page, "edda");
+    await page.locator("#compose-button").click();
+    await page.locator(".compose-field").fill("Half a thought");
+    await page.getByRole("button", { name: "Minimize" }).click();
+    await page.evaluate(() => {
+      if (globalThis.__STATES__) globalThis.__STATES__.showAccounts = true;
+    });
+    const row = page.locator("#accounts-container").getByRole("listitem").filter({ hasText: "Oda" });
+    await row.getByRole("button", { name: "More" }).click();
+    const answered = new Promise<void>((resolve) => {
+      page.once("dialog", (dialog) => dialog.dismiss().then(resolve));
+    });
+    await page.getByRole("menuitem", { name: "Switch to this account" }).click();
+    await answered;
+    await page.keyboard.press("Shift");
+    page.on("dialog", (dialog) => dialog.accept());
+    await page.reload();
+    await page.waitForFunction(() => globalThis.__ACCOUNT__);
+    expect(await page.evaluate(() => globalThis.__ACCOUNT__)).toContain(getServer("edda"));
+  },
+);
 
 test("a page that needs an account leads to the login and back", async () => {
   const page = await openClient({ path: "/#/notifications" });

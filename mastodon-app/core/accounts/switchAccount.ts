@@ -13,11 +13,16 @@ function reload(onStay: () => void): void {
     isAsked = event.defaultPrevented;
   };
   addEventListener("beforeunload", noteQuestion, { once: true });
-  globalThis.navigation?.addEventListener(
-    "navigate",
-    ({ signal }) => signal.addEventListener("abort", () => isAsked && onStay()),
-    { once: true },
-  );
+  const handleStay = () => isAsked && onStay();
+  if (globalThis.navigation) {
+    navigation.addEventListener("navigate", ({ signal }) => signal.addEventListener("abort", handleStay), {
+      once: true,
+    });
+  } else {
+    // Whoever goes on with this page has stayed.
+    addEventListener("pointerdown", handleStay, { once: true, capture: true });
+    addEventListener("keydown", handleStay, { once: true, capture: true });
+  }
   location.reload();
 }
 
