@@ -283,6 +283,42 @@ test("whoever refuses a relay's login is asked again for what he presses, for hi
   expect(bob.signer.signEvent).toHaveBeenCalledOnce();
 });
 
+test("a login that doesn't help is asked for again only after a press, and one that does whenever it is needed", async () => {
+  const relay = getTestRelay("client-vain-login");
+  await relay.behave({ admitsMembersOnly: true });
+  const { client } = createTestClient([relay]);
+  const { signer, sign } = createPerson();
+  await relay.publish(sign({ content: "for members", created_at: 5 }));
+  client.signer = signer;
+  const getCount = () => signer.signEvent.mock.calls.length;
+  async function read(until: number) {
+    const events = await client.query([relay.url], { kinds: [1], until });
+    // The next question needs a login of its own.
+    await vi.waitFor(async () => expect(await relay.connections()).toBe(0));
+    return events;
+  }
+  for (const until of [30, 20, 10]) await read(until);
+  expect(getCount()).toBe(1);
+
+  await relay.behave({ admitsMembersOnly: false, demandsAuth: true });
+  const ids: string[] = [];
+  const list = client.subscribe([relay.url], { kinds: [7] }, { onevent: ({ id }) => void ids.push(id) });
+  for (const content of ["+", "-"]) {
+    const reaction = sign({ kind: 7, content });
+    await relay.publish(reaction);
+    await vi.waitFor(() => expect(ids).toContain(reaction.id));
+    if (content === "+") await relay.drop();
+  }
+  expect(getCount()).toBe(3);
+  list.close();
+  await vi.waitFor(async () => expect(await relay.connections()).toBe(0));
+
+  expect(await read(10)).toEqual([]);
+  client.allowLogins([relay.url]);
+  expect(await read(10)).toHaveLength(1);
+  expect(getCount()).toBe(4);
+});
+
 test("who follows a relay that demands a login goes on after a lost connection", async () => {
   const relay = getTestRelay("client-login-again");
   await relay.behave({ demandsAuth: true });

@@ -54,12 +54,22 @@ const isAbout =
   ({ authors, "#p": recipients }: Filter): boolean =>
     [authors, recipients].some((pubkeys) => pubkeys?.length === 1 && pubkeys[0] === pubkey);
 
+/** Whom a relay doesn't serve it refuses the next page, too, and the same question about other people. */
+function describeQuestion(filters: Filter[]): string {
+  const kindsOfFilters = filters.map(({ since: _since, until: _until, limit: _limit, ...filter }) =>
+    JSON.stringify([Object.keys(filter).sort(), filter.kinds?.toSorted((a, b) => a - b)]),
+  );
+  return [...new Set(kindsOfFilters)].sort().join();
+}
+
 export function createSubscriptions(deps: SubscriptionDeps) {
   const { pool, announcements, getSigner, getPubkey, isChosenRelay, trackEventSeenOn } = deps;
   // Always the same function for a signer, so that subscriptions which need the same login can share it.
   const signFunctions = new WeakMap<EventSigner, SignAuthEvent>();
   /** Relays where the last login came to nothing. Whoever has refused it is not asked again without a press. */
   const vainLogins = new WeakMap<EventSigner, Set<string>>();
+  /** By relay, the questions that it has refused after a login. It may answer others. */
+  const refusedQuestions = new WeakMap<EventSigner, Map<string, Set<string>>>();
 
   function getAuthenticator() {
     const signer = getSigner();
@@ -80,9 +90,21 @@ export function createSubscriptions(deps: SubscriptionDeps) {
     };
   }
 
-  function isLoginVain(url: string): boolean {
+  function isLoginVain(url: string, question: string): boolean {
     const signer = getSigner();
-    return signer !== undefined && vainLogins.get(signer)?.has(normalizeUrl(url)) === true;
+    if (!signer) return false;
+    const relayUrl = normalizeUrl(url);
+    const isRefused = refusedQuestions.get(signer)?.get(relayUrl)?.has(question);
+    return isRefused || vainLogins.get(signer)?.has(relayUrl) === true;
+  }
+
+  function noteRefusal(url: string, question: string): void {
+    const signer = getSigner();
+    if (!signer) return;
+    const refused = refusedQuestions.get(signer) ?? new Map<string, Set<string>>();
+    refusedQuestions.set(signer, refused);
+    const relayUrl = normalizeUrl(url);
+    refused.set(relayUrl, (refused.get(relayUrl) ?? new Set()).add(question));
   }
 
   /** Each event comes once, from the relay that was first. */
@@ -91,6 +113,7 @@ export function createSubscriptions(deps: SubscriptionDeps) {
     const relayUrls = new Set(filters.length > 0 ? urls : []);
     const publishedFilters = filters.filter(({ search }) => search === undefined);
     const seenIds = new Set<string>();
+    const question = describeQuestion(filters);
 
     function deliver(event: NostrEvent): void {
       if (seenIds.has(event.id)) return;
@@ -116,8 +139,9 @@ export function createSubscriptions(deps: SubscriptionDeps) {
       // must not be missed for one wrong press.
       mayLogIn(url) {
         const isOwn = isAbout(getPubkey());
-        return isLoginVain(url) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
+        return isLoginVain(url, question) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
       },
+      onVainLogin: (url) => noteRefusal(url, question),
     });
     return {
       close(): void {
@@ -158,8 +182,11 @@ export function createSubscriptions(deps: SubscriptionDeps) {
     /** For a press of the user: these relays may ask for a login once more. */
     allowLogins(urls: string[]): void {
       const signer = getSigner();
-      const vainUrls = signer && vainLogins.get(signer);
-      for (const url of urls) vainUrls?.delete(normalizeUrl(url));
+      if (!signer) return;
+      for (const url of urls.map(normalizeUrl)) {
+        vainLogins.get(signer)?.delete(url);
+        refusedQuestions.get(signer)?.delete(url);
+      }
     },
     subscribe,
     query,

@@ -9,6 +9,9 @@ export const EOSE_TIMEOUT = 10_000;
 /** The same for a relay that stayed silent before while others answered: one dead relay must not slow down everything. */
 const SILENT_RELAY_TIMEOUT = 2000;
 
+/** So a relay's refusal begins when it depends on who asks. */
+const REFUSES_PERSON = /^(auth-required|restricted)/;
+
 /** Of each pool, until they are heard again. */
 const silentRelays = new WeakMap<RelaySource, Set<string>>();
 
@@ -33,6 +36,8 @@ export interface RelaysHandlers
   startLogin?: () => void;
   /** Whether a relay may learn who asks. Otherwise its demand for a login is a refusal. */
   mayLogIn?: (url: string) => boolean;
+  /** A relay knows who asks, and still refuses to answer him. */
+  onVainLogin?: (url: string) => void;
 }
 
 interface RelaySubState {
@@ -160,6 +165,7 @@ export function subscribeToRelays(
     if (!reason.startsWith("relay connection")) hear(url, state);
     const { hasAuthed } = state;
     const isLoggedIn = hasAuthed?.relay === relay && hasAuthed.generation === relay.generation;
+    if (isLoggedIn && REFUSES_PERSON.test(reason)) handlers.onVainLogin?.(url);
     const canLogIn = reason.startsWith("auth-required") && !isLoggedIn && handlers.mayLogIn?.(url) !== false;
     if (isClosed || !canLogIn) return markClosed(url, state, reason);
     const authenticate = handlers.getAuthenticator?.();

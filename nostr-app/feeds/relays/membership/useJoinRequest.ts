@@ -4,6 +4,7 @@ import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
 import { toast } from "../../../providers/toast.ts";
 import { createJoinRequestDraftEvent } from "../../../services/events/actionDrafts.ts";
+import { clientService } from "../../../services/singletons.ts";
 import { runOnce } from "../../../services/util/singleRuns.ts";
 import type { RelayMembership } from "./useRelayMembership.ts";
 
@@ -20,6 +21,7 @@ export function useJoinRequest(url: string, { setMember }: Pick<RelayMembership,
         try {
           const draft = createJoinRequestDraftEvent(inviteCode);
           const request = await publish(draft, { specifiedRelayUrls: [url] });
+          clientService.allowLogins([url]);
           toast.success(t("Join request sent successfully"));
           setMember(request.pubkey, true);
           return true;
