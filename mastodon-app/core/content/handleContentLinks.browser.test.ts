@@ -16,7 +16,11 @@ const OPTIONS: ContentLinkOptions = {
   taggedCollections: [{ id: "7", url: "https://a.example/collections/7/" }],
 };
 
+/** The browser's own answer still is that of a phone when another file has tried touch in it before. */
+const setHover = (matches: boolean) => vi.stubGlobal("matchMedia", () => ({ matches }));
+
 beforeEach(() => {
+  setHover(true);
   location.hash = "#/home";
   states.showAccount = false;
   states.showOpenLink = false;
@@ -110,7 +114,7 @@ it("a post opens over the page it was found on, but its own address leads out", 
 });
 
 it("by touch a link that hides where it leads is shown first", () => {
-  vi.stubGlobal("matchMedia", () => ({ matches: false }));
+  setHover(false);
   expect(press(link("free money", "https://www.evil.example/x"))).toBe(false);
   expect(states.showOpenLink).toEqual({ url: "https://www.evil.example/x", linkText: "free money" });
   expect(press(link("see Good.example", "https://www.good.example/x"))).toBe(true);
@@ -124,7 +128,7 @@ it("by touch a link that hides where it leads is shown first", () => {
   }
   const long = "https://www.bücher.example/a/very/long/way/to/a/page";
   expect(press(link(long, long))).toBe(true);
-  vi.unstubAllGlobals();
+  setHover(true);
   expect(press(link("free money", "https://www.evil.example/x"))).toBe(true);
 });
 
