@@ -11,6 +11,7 @@ export class StatusStore extends ReactiveStore {
   readonly $loading: SignalMap<string, boolean>;
   readonly $errors: SignalMap<string, unknown>;
   readonly $statuses: ComputedMap<string, RequestStatus>;
+  readonly #failureCounts = new Map<string, number>();
 
   constructor() {
     super("statusStore");
@@ -32,11 +33,16 @@ export class StatusStore extends ReactiveStore {
   }
   setError(id: string, error: unknown): void {
     this.$errors.set(id, error);
+    if (error) this.#failureCounts.set(id, this.countFailures(id) + 1);
   }
   getLoading(id: string): boolean {
     return this.$loading.get(id) ?? false;
   }
   getError(id: string): unknown {
     return this.$errors.get(id) ?? null;
+  }
+  /** Unlike the last failure it also tells of one that a success followed before anything was drawn. */
+  countFailures(id: string): number {
+    return this.#failureCounts.get(id) ?? 0;
   }
 }

@@ -121,14 +121,19 @@ test("a list that is gone says so instead of loading for ever, also on the way b
   await expect.poll(() => getList.mock.calls.length).toBe(2);
 });
 
-test("a list that the app view does not know yet is asked for again", async () => {
+test("a list that the app view does not know yet is asked for again, also while nothing is drawn", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const waiting: FrameRequestCallback[] = [];
+  const drawing = vi.spyOn(window, "requestAnimationFrame").mockImplementation((run) => waiting.push(run));
   const getList = vi.fn(async () => ({ list: makeList(), items: [] }));
   getList.mockRejectedValueOnce(new Error("List not found"));
   await openLists(listDetailView, { getList, getListFeed: async () => ({ feed: [] }) }, makeList());
   await vi.advanceTimersByTimeAsync(1999);
   expect(getList).toHaveBeenCalledTimes(1);
   await vi.advanceTimersByTimeAsync(1);
+  await vi.waitFor(() => expect(getList).toHaveBeenCalledTimes(2));
+  drawing.mockRestore();
+  for (const run of waiting) run(performance.now());
   // What has begun to wait still comes to its end.
   vi.setTimerTickMode("interval");
   await expect.element(page.getByText("This feed is empty.")).toBeVisible();

@@ -9,13 +9,15 @@ export function onRecovery(
   requestId: string,
   proceed: () => Promise<unknown>,
 ): void {
+  const { statusStore } = requests;
+  let failures = statusStore.countFailures(requestId);
   let hasFailed = false;
   pageEffect(root, () => {
-    const { error, loading } = requests.statusStore.$statuses.get(requestId);
-    if (error || loading || !hasFailed) {
-      hasFailed ||= Boolean(error);
-      return;
-    }
+    const { error, loading } = statusStore.$statuses.get(requestId);
+    // A busy device, or a browser tab in the background, draws nothing between a failure and its cure.
+    hasFailed ||= Boolean(error) || statusStore.countFailures(requestId) > failures;
+    failures = statusStore.countFailures(requestId);
+    if (error || loading || !hasFailed) return;
     hasFailed = false;
     untrack(proceed).catch((failure: unknown) => console.warn(`After ${requestId}:`, failure));
   });
