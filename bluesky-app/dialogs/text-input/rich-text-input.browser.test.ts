@@ -65,6 +65,16 @@ describe("the text", () => {
     expect(field.text).toBe(text);
   });
 
+  it("has the spaces that were typed also while the styles are still on their way", async () => {
+    editable().style.whiteSpace = "normal";
+    field.focus();
+    await press("at ");
+    expect(field.text).toBe("at ");
+    editable().style.whiteSpace = "";
+    await press("#sea");
+    expect(field.text).toBe("at #sea");
+  });
+
   it("is typed as it shows, with lines, spaces and links, and the caret stays where it is", async () => {
     field.focus();
     await press("see  example.con{Enter}{Enter}two{Shift>}{Enter}{/Shift}three");
