@@ -1,6 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 
+/** Many relays send no more than a hundred events, or some hundreds, and don't say so. */
+const ROUND_COUNT = 100;
+
 /**
  * Watches what one relay sends to one question, over all connections. It sends only as many events as it was asked for,
  * the newest ones: after an absence those between them and what it had sent before can be missing. Times are in seconds.
@@ -39,7 +42,9 @@ export class GapWatch {
   end(): number | undefined {
     const times = this.#answerTimes?.sort((a, b) => b - a) ?? [];
     this.#answerTimes = undefined;
-    const completeFrom = this.#isWatched && times[Math.min(this.#limit, this.#getMaxLimit()) - 1];
+    const isRound = times.length % ROUND_COUNT === 0;
+    const maxCount = isRound ? times.length : this.#getMaxLimit();
+    const completeFrom = this.#isWatched && times[Math.min(this.#limit, maxCount) - 1];
     return completeFrom && completeFrom > this.#knownUntil ? completeFrom : undefined;
   }
 }

@@ -439,6 +439,24 @@ describe("a subscription to many relays", () => {
     expect(await answer(70, 60)).toEqual([60]);
   });
 
+  test.each([
+    [99, []],
+    [100, [1]],
+  ])(
+    "takes %i events for all that a relay sends at a time when it has been asked for more: %j",
+    async (count, gaps) => {
+      const { pool, last } = setUp((socket) => socket.open());
+      const ongap = vi.fn();
+      subscribeToRelays(pool, [URL], [{ kinds: [1], limit: 200 }], { ongap });
+      await settle();
+      const [id] = last().subscriptionIds;
+      for (let time = count; time > 0; time--) last().say("EVENT", id, createNote("", time));
+      last().say("EOSE", id);
+      await settle();
+      expect(ongap.mock.calls.flat()).toEqual(gaps);
+    },
+  );
+
   test("waits no longer for a relay that stayed silent before, until it is heard again, however late", async () => {
     const slowUrl = "wss://slow.example/";
     const { pool, sockets, calls, handlers } = setUp((socket) => socket.open());
