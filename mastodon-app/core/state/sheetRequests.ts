@@ -68,6 +68,8 @@ export interface AccountListRequest {
   postID?: string;
   blankCopy?: ComponentChildren;
   showReactions?: boolean;
+  /** The account that it is about is on another server, which may know more people. */
+  isAboutRemote?: boolean;
 }
 
 export interface EmbedRequest {

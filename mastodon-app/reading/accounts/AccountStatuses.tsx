@@ -16,6 +16,7 @@ import { isCurrentAccount } from "../../core/storage/accounts.ts";
 import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { AccountInfo } from "../people/AccountInfo.tsx";
 import { PlainPage } from "../places/PlainPage.tsx";
+import { SearchGaps } from "../search/SearchGaps.tsx";
 import { Timeline } from "../timeline/Timeline.tsx";
 import { AccountFilterBar, formatMonth } from "./AccountFilterBar.tsx";
 import { AccountMenu } from "./AccountMenu.tsx";
@@ -89,9 +90,7 @@ function PossibleGaps({ account: { acct, url }, isMonth }: PossibleGapsProps) {
   if (isMonth) {
     return (
       <p class="ui-state insignificant possible-gaps">
-        {t(
-          "Some posts may be missing: your server only searches the posts of people who allow it, and those that you have interacted with.",
-        )}
+        <SearchGaps />
       </p>
     );
   }

@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { type Message, msg, t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
@@ -91,8 +92,9 @@ export function CollectionAddAccountSheet({
         .then(({ collectionItem }) => collectionItem, findItem);
       onAdded(account, item);
       showToastNotice(t("@{username} added to collection", { username }));
-    } catch {
-      showToastNotice(t("Unable to add account"));
+    } catch (error) {
+      // A collection that is full, say
+      showToastNotice(getReason(error) ?? t("Unable to add account"));
     }
     setAdding((before) => new Set([...before].filter((id) => id !== account.id)));
   }

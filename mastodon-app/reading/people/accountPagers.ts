@@ -58,6 +58,7 @@ export function showAccountPeople(
     heading: isFollowers ? t("Followers") : t(FOLLOWING_HEADING),
     fetchAccounts,
     instance,
+    isAboutRemote: account.acct.includes("@"),
     excludeRelationshipAttrs: isSelf ? [isFollowers ? "followedBy" : "following"] : [],
     blankCopy: account.hideCollections
       ? t("This user has chosen to not make this information available.")

@@ -117,3 +117,21 @@ it("a visitor's search ends where all is found, and otherwise says why it can't 
   document.querySelector("#search-page")?.scrollTo(0, 1e6);
   await expect.element(page.getByText("Login required to see posts from this server.")).toBeVisible();
 });
+
+it("where most posts aren't searched, one that isn't found doesn't pass for missing", async () => {
+  stubServer(() => ({ accounts: [ann], hashtags: [], statuses: [] }));
+  const note = page.getByText("your server only searches the posts of people who allow it");
+  for (const [type, isTold] of [
+    ["", true],
+    ["&type=statuses", true],
+    ["&type=accounts", false],
+  ]) {
+    location.hash = `#/search?q=tide${type}`;
+    draw(<SearchScreen />);
+    await expect
+      .element(page.getByText(type === "&type=accounts" ? "The end." : "No posts found."))
+      .toBeVisible();
+    expect(note.query() !== null).toBe(isTold);
+    clearPage();
+  }
+});

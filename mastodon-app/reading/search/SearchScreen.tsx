@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { isTyping } from "../../core/kit/isTyping.ts";
@@ -18,6 +19,7 @@ import { MoreButton } from "../lists/MoreButton.tsx";
 import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
 import { RecentSearchesList } from "./RecentSearchesList.tsx";
+import { SearchGaps } from "./SearchGaps.tsx";
 import { SearchResultList } from "./SearchResultList.tsx";
 import { type SearchState, type SearchType, useSearchRun } from "./useSearchRun.ts";
 import "../places/PlainPage.css";
@@ -43,6 +45,9 @@ function getTitle(q: string, type: SearchType | undefined): string {
   if (type === "hashtags") return t("Search: {q} (Hashtags)", { q });
   return t("Search: {q}", { q });
 }
+
+/** Software that leaves most people's posts out of its search */
+const searchesFewPosts = () => supportsFeature("@mastodon") || supportsFeature("@gotosocial");
 
 /** Searches a server for people, hashtags and posts. */
 export function SearchScreen({ columnMode, query: given }: ColumnProps) {
@@ -117,6 +122,8 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
   const toTyped = (wanted?: string) =>
     `${home}/search?q=${encodeURIComponent(query)}${wanted ? `&type=${wanted}` : ""}`;
 
+  // Posts are the last of what was not found.
+  const hasEnded = type === "statuses" ? !state.hasMore : !type && state.results.statuses.length === 0;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the page listens for its own letters
     <div
@@ -177,6 +184,11 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
                   )}
                 </div>
               )
+            )}
+            {state.phase === "default" && hasEnded && !home && searchesFewPosts() && (
+              <p class="ui-state insignificant">
+                <SearchGaps />
+              </p>
             )}
           </>
         ) : (

@@ -95,6 +95,8 @@ function AccountList({
 
   const isLoading = phase === "start" || phase === "loading";
   const isOwnServer = !instance || instance === ownInstance;
+  const author = states.statuses[postID ?? ""]?.account;
+  const mayLackPeople = isOwnServer && (request.isAboutRemote || author?.acct.includes("@"));
   return (
     <Sheet id="generic-accounts-container" title={heading || t("Accounts")} onClose={onClose}>
       <div ref={ref}>
@@ -148,6 +150,11 @@ function AccountList({
           </div>
         ) : (
           <p class="ui-state insignificant">{blankCopy || t("Nothing to show")}</p>
+        )}
+        {mayLackPeople && phase === "default" && !hasMore && !blankCopy && (
+          <p class="ui-state insignificant">
+            {t("Some people may be missing: your server doesn't know of everybody on other servers.")}
+          </p>
         )}
       </div>
     </Sheet>

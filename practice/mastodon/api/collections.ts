@@ -17,6 +17,9 @@ import {
   takeByOffset,
 } from "./ask.ts";
 
+/** How many people a collection has room for */
+const MOST_ITEMS = 25;
+
 function find(ask: Ask, isOwn = false): Collection {
   const found = getCollections(ask.world).find(({ id }) => id === ask.params.id);
   if (!found || (isOwn && found.owner !== requireViewer(ask).uri)) throw notFound();
@@ -82,6 +85,12 @@ export const collectionRoutes: ApiRoutes = {
     const actor = findActor(ask, ask.input.text("account_id"));
     if (collection.items.some((item) => item.actor === actor.uri)) {
       throw new ApiError(422, "Validation failed: Account has already been taken");
+    }
+    if (collection.items.length >= MOST_ITEMS) {
+      throw new ApiError(
+        422,
+        `Validation failed: Collection items are too many, no more than ${MOST_ITEMS} are allowed`,
+      );
     }
     const state: "pending" | "accepted" = actor.home === ask.server.kind.name ? "accepted" : "pending";
     const item = { id: ask.world.createId(), actor: actor.uri, state, createdAtMs: Date.now() };
