@@ -26,7 +26,9 @@ test.each(["start", "app"])(
 test("a newer deployed version reloads the page once, not twice", async () => {
   const page = await openClient({ path: "/version.json" });
   let loads = 0;
-  page.on("framenavigated", () => loads++);
+  page.on("request", (request) => {
+    if (request.isNavigationRequest()) loads++;
+  });
   await page.route("**/version.json", (route) => route.fulfill({ json: { version: "9.9.9" } }));
   const skipped = page.waitForEvent("console", (message) =>
     message.text().includes("reload was already attempted"),
