@@ -274,20 +274,26 @@ test("a remote signer whose answer got lost lets the same client in again, thoug
   expect(await session.actions.bunkerLogin(bunker.url)).toBe(ada.pubkey);
 });
 
-test("a remote signer whose user agreed too late lets the client in at the next try, though it answers each secret once", async () => {
-  const bunker = await createTestBunker(getTestRelay("session-late").url, ada.key);
-  onTestFinished(bunker.close);
-  let isSecretUsed = false;
-  bunker.handle = async (request) => {
-    if (request.method !== "connect") return bunker.carryOut(request);
-    if (isSecretUsed) return new Promise(() => {});
-    isSecretUsed = true;
-    throw new Error("The line is slow");
-  };
-  const { session } = await startTestAccounts();
-  await expect(session.actions.bunkerLogin(bunker.url)).rejects.toThrow("The line is slow");
-  expect(await session.actions.bunkerLogin(bunker.url)).toBe(ada.pubkey);
-});
+test.each([
+  { manner: "answers", reuse: () => new Promise<never>(() => {}) },
+  { manner: "takes", reuse: () => Promise.reject(new Error("Token already redeemed")) },
+])(
+  "a remote signer whose user agreed too late lets the client in at the next try, though it $manner each secret once",
+  async ({ manner, reuse }) => {
+    const bunker = await createTestBunker(getTestRelay(`session-late-${manner}`).url, ada.key);
+    onTestFinished(bunker.close);
+    let isSecretUsed = false;
+    bunker.handle = async (request) => {
+      if (request.method !== "connect") return bunker.carryOut(request);
+      if (isSecretUsed) return reuse();
+      isSecretUsed = true;
+      throw new Error("The line is slow");
+    };
+    const { session } = await startTestAccounts();
+    await expect(session.actions.bunkerLogin(bunker.url)).rejects.toThrow("The line is slow");
+    expect(await session.actions.bunkerLogin(bunker.url)).toBe(ada.pubkey);
+  },
+);
 
 test("signed out in another tab, this one ends its login, too", async () => {
   localStorage.clear();

@@ -1,8 +1,7 @@
 import { hexToBytes } from "@noble/hashes/utils.js";
 import { BunkerSigner } from "nostr-tools/nip46";
 import { generateSecretKey } from "nostr-tools/pure";
-import type { Signer } from "../../services/client/signer.ts";
-import { TimeLimitError } from "../../services/util/withTimeLimit.ts";
+import { type Signer, UnreachableSignerError } from "../../services/client/signer.ts";
 import { parseBunkerInput } from "./bunkerPointer.ts";
 import { RemoteSigner } from "./RemoteSigner.ts";
 
@@ -36,13 +35,18 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
       return this.pubkey;
     }
     try {
+      let refusal: unknown;
       await this.askWithin(timeout, "Bunker connect timeout", (client) => client.connect()).catch(
         (error: unknown) => {
-          // Many answer each secret once only, and have let this client in when nobody waited any more.
-          if (!this.#hasAskedBefore || !(error instanceof TimeLimitError)) throw error;
+          // Many take each secret once only, and have let this client in when nobody waited any more.
+          if (!this.#hasAskedBefore || error instanceof UnreachableSignerError) throw error;
+          refusal = error;
         },
       );
-      return await this.getPublicKey();
+      return await this.getPublicKey().catch((error: unknown) => {
+        // Of two answers the first one says why.
+        throw refusal ?? error;
+      });
     } catch (error) {
       this.close();
       throw error;
