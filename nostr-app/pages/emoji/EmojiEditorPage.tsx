@@ -92,9 +92,13 @@ function EmojiEditor(props: EmojiEditorPageProps) {
     const fault = read.emojis.length === 0 && isSet ? t("At least one emoji is required") : read.error;
     if (fault) return setError(fault);
     if (!(await save(read.emojis, form))) return;
-    // What was typed meanwhile is still to be saved. Who has left, or opened another page, stays there.
+    // What was typed meanwhile is still to be saved, as a change to what was saved now. Who has left, or opened another
+    // page, stays there.
     const current = getCurrent();
-    if (current.form !== form) return;
+    if (current.form !== form) {
+      const startedFrom = { title: form.setTitle.trim(), emojis: read.emojis };
+      return change((all) => ({ ...all, startedFrom }));
+    }
     settle(form);
     if (editor.current && current.isOnTop) pop();
   }

@@ -1,3 +1,4 @@
+import type { NostrEvent } from "nostr-tools/core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -146,6 +147,43 @@ test("who leaves while a new set is being saved, and comes back, begins another 
   endSaving(undefined);
   await expect.element(title).toHaveValue("");
   await expect.element(page.getByText("Your changes are not saved yet")).not.toBeInTheDocument();
+});
+
+test("a name that is corrected while it is being saved takes the place of the wrong one", async () => {
+  sessionStorage.clear();
+  const juno = createPerson();
+  let newest: NostrEvent | null = null;
+  vi.spyOn(clientService, "changeOwnEvent").mockImplementation(async ({ change, save }) => {
+    const draft = await change(newest);
+    return draft && save({ ...draft, created_at: 1_700_000_000 });
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  const saves = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const publish = vi.fn(async (draft: DraftEvent) => {
+    await saves[publish.mock.calls.length - 1]?.promise;
+    newest = juno.sign(draft);
+    return newest;
+  });
+  const { draw, account } = createEditor(StandaloneEmojiEditorPage);
+  await draw();
+  account.logIn({
+    pubkey: juno.pubkey,
+    publish,
+    updateUserEmojiListEvent: async () => {},
+    checkLogin: async (action) => action?.(),
+  });
+  const saveButton = page.getByRole("button", { name: "Save" });
+  await page.getByLabelText("shortcode").fill("snu");
+  await page.getByLabelText("Image URL").fill("https://m.example/sun.png");
+  await saveButton.click();
+  await expect.poll(() => publish.mock.calls.length).toBe(1);
+  await page.getByLabelText("shortcode").fill("sun");
+  saves[0]?.resolve();
+  await expect.element(saveButton).toBeEnabled();
+  await saveButton.click();
+  await expect
+    .poll(() => publish.mock.calls[1]?.[0].tags)
+    .toEqual([["emoji", "sun", "https://m.example/sun.png"]]);
 });
 
 test("a set that is being made outlives its page, and can be begun anew", async () => {

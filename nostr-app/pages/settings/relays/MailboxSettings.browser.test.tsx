@@ -2,6 +2,7 @@ import "../../../ui/tokens.css";
 import "../../../ui/base.css";
 import type { NostrEvent } from "nostr-tools/core";
 import { RelayList } from "nostr-tools/kinds";
+import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -50,7 +51,8 @@ async function draw(known: NostrEvent | null, newest: NostrEvent | null) {
     account.logIn({
       pubkey,
       relayList: parseRelayList(event),
-      updateRelayListEvent: async (saved) => show(saved),
+      // The list is on view before the one who saves it hears of it.
+      updateRelayListEvent: async (saved) => flushSync(() => show(saved)),
       publish: (draft) =>
         new Promise((resolve, reject) => {
           published.push(draft.tags);
@@ -106,6 +108,18 @@ test("a relay typed just before saving goes with it; one added meanwhile is stil
   release();
   await expect.element(save).toBeEnabled();
   expect(listRows()).toEqual([...hosts, "x.example", "z.example"]);
+});
+
+test("a relay that is taken out again while it is being saved stays out, and that is still to be saved", async () => {
+  const list = createList("a.example");
+  const { published, release } = await draw(list, list);
+  await userEvent.type(field, "slip.example{Enter}");
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  await userEvent.click(page.getByRole("button", { name: /Remove: .*slip.example/ }));
+  release();
+  await expect.element(save).toBeEnabled();
+  expect(listRows()).toEqual(["a.example"]);
 });
 
 test("who leaves without saving reads so, and finds the change again", async () => {

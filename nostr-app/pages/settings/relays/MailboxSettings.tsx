@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { Callout } from "../../../accounts/custody/Callout.tsx";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useIsRunning } from "../../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useUnsavedForm } from "../../../providers/hooks/useUnsavedForm.ts";
 import type { RelayList } from "../../../services/events/relayList.ts";
@@ -48,11 +49,14 @@ function MailboxEditor({ pubkey, relayList }: { pubkey: string; relayList: Relay
   const unsaved = useUnsavedForm(`mailbox ${pubkey}`, readMailboxEditing, () => startEditing(latest));
   const { shown, relays } = unsaved.form;
   const [isTyping, setIsTyping] = useState(false);
+  const runName = `save mailbox ${pubkey}`;
+  const isSaving = useIsRunning(runName);
   const hasChange = !hasSameRelays(shown, relays);
   // Whoever leaves while the list is being saved comes back to it as it is wanted.
   const isAsWanted = !hasChange || hasSameRelays(relays, latest);
-  // A newer list never takes away what the user is about to change.
-  if (isAsWanted && !hasSameRelays(shown, latest)) unsaved.change(() => startEditing(latest));
+  // A newer list never takes away what the user is about to change. The one that is being saved may hold what was taken
+  // out since: `handleSaved` sees to that.
+  if (!isSaving && isAsWanted && !hasSameRelays(shown, latest)) unsaved.change(() => startEditing(latest));
 
   const setRelays = (change: (relays: MailboxRelay[]) => MailboxRelay[]) =>
     unsaved.change((editing) => ({ ...editing, relays: change(editing.relays) }));
@@ -69,6 +73,7 @@ function MailboxEditor({ pubkey, relayList }: { pubkey: string; relayList: Relay
         <p>{t("read & write relays notice")}</p>
       </div>
       <SaveMailboxButton
+        runName={runName}
         shown={shown}
         mailboxRelays={relays}
         hasChange={hasChange}

@@ -1,7 +1,7 @@
 import { Save } from "lucide-react";
 import { RelayList } from "nostr-tools/kinds";
-import { useState } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useIsRunning } from "../../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { changeOwnList } from "../../../providers/ownListChange.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
@@ -9,6 +9,7 @@ import { toast } from "../../../providers/toast.ts";
 import { createDraftEvent } from "../../../services/events/draftEvent.ts";
 import { parseRelayList } from "../../../services/events/relayList.ts";
 import { buildRTag } from "../../../services/events/tagBuilders.ts";
+import { runOnce } from "../../../services/util/singleRuns.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
 import { applyMailboxChanges, type MailboxRelay, mergeMailboxRelays } from "./mailboxRelays.ts";
@@ -16,6 +17,8 @@ import { applyMailboxChanges, type MailboxRelay, mergeMailboxRelays } from "./ma
 const readRelays = (tags: string[][]) => mergeMailboxRelays(parseRelayList({ tags }).originalRelays);
 
 interface SaveMailboxButtonProps {
+  /** Under this name it runs. */
+  runName: string;
   /** The list before the user changed it. */
   shown: MailboxRelay[];
   mailboxRelays: MailboxRelay[];
@@ -28,14 +31,13 @@ interface SaveMailboxButtonProps {
 
 /** Publishes the user's changes to the relay list, on top of what other devices have changed meanwhile. */
 export function SaveMailboxButton(props: SaveMailboxButtonProps) {
-  const { shown, mailboxRelays, hasChange, isTyping, onSaved } = props;
+  const { runName, shown, mailboxRelays, hasChange, isTyping, onSaved } = props;
   const t = useMessages();
   const nostr = useNostr();
-  const [isSaving, setIsSaving] = useState(false);
+  const isSaving = useIsRunning(runName);
 
   async function handleSave() {
     if (!hasChange) return;
-    setIsSaving(true);
     try {
       await changeOwnList(nostr, {
         kind: RelayList,
@@ -54,15 +56,13 @@ export function SaveMailboxButton(props: SaveMailboxButtonProps) {
       toast.success("Successfully saved mailbox relays");
     } catch (error) {
       showFailure(t("Failed to save mailbox relays"), error);
-    } finally {
-      setIsSaving(false);
     }
   }
   return (
     <Button
       disabled={!nostr.pubkey || isSaving || !(hasChange || isTyping)}
       aria-busy={isSaving}
-      onClick={handleSave}
+      onClick={() => runOnce(runName, handleSave)}
     >
       {isSaving ? <Spinner /> : <Save aria-hidden />}
       {t("Save")}
