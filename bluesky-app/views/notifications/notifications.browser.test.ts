@@ -152,6 +152,24 @@ it("keeps the unread marks when the list cannot be loaded", async () => {
   expect(markNotificationsAsRead).not.toHaveBeenCalled();
 });
 
+it("asks for what came meanwhile before it counts as seen, also when a load has failed in between", async () => {
+  const dataLayer = makeDataLayer({ getNotifications });
+  const notificationService = { $numNotifications, markNotificationsAsRead };
+  screen = await openScreen(notificationsView, { context: { dataLayer, notificationService } });
+  await settle();
+  await vi.waitFor(() => expect($numNotifications.get()).toBe(0));
+  screen.hide();
+  getNotifications.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  await expect(dataLayer.requests.loadNotifications({ reload: true })).rejects.toThrow();
+  await dataLayer.requests.loadNotifications({ reload: true });
+  vi.clearAllMocks();
+  screen.show("restore");
+  await vi.waitFor(() => expect(markNotificationsAsRead).toHaveBeenCalled());
+  expect(getNotifications.mock.invocationCallOrder[0]).toBeLessThan(
+    markNotificationsAsRead.mock.invocationCallOrder[0] ?? 0,
+  );
+});
+
 it("loads again for a reader near the top, and leaves one further down alone", async () => {
   await open();
   await settle();

@@ -85,17 +85,18 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   bindPageTitle(root, () => "Notifications");
   pageEffect(root, draw);
   ignorePressesOnMovedRows(root, ".notification, .notification-post");
+  onPageShow(root, () => {
+    if (window.scrollY > MAX_RELOAD_OFFSET_PX) return;
+    window.scrollTo({ top: 0, behavior: "instant" });
+    loadNews({ keepsMarks: false });
+  });
+  // After the showing: what came while the reader was elsewhere is asked for before it counts as seen.
   onRecovery(root, dataLayer.requests, "loadNotifications", async () => {
     if (scrollLocks.pageOffset === 0) notifications.markAsRead();
   });
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
     scrollAndReloadNotifications().catch(logFailure);
-  });
-  onPageShow(root, () => {
-    if (window.scrollY > MAX_RELOAD_OFFSET_PX) return;
-    window.scrollTo({ top: 0, behavior: "instant" });
-    loadNews({ keepsMarks: false });
   });
   // What comes while the page is open. Its showing, just before, has asked for what was there.
   pageEffect(root, () => {
