@@ -226,6 +226,13 @@ test("the first answer in a new conversation is marked as read too", async () =>
   await vi.waitFor(() => expect(markConvoAsRead).toHaveBeenCalledOnce());
 });
 
+test("a message that came before the conversation was first drawn is marked as read too", async () => {
+  const markConvoAsRead = vi.fn(async () => {});
+  const news = makeMessage(3, { sentAt: new Date(Date.now() + 1000).toISOString() });
+  await open({ getMessages: async () => ({ messages: [news, makeMessage(2)] }), markConvoAsRead });
+  await vi.waitFor(() => expect(markConvoAsRead).toHaveBeenCalledOnce());
+});
+
 test("opening an unread conversation marks it as read and lowers the badge", async () => {
   const markConvoAsRead = vi.fn(async () => {});
   const markNotificationsAsReadForConvo = vi.fn();

@@ -2,6 +2,7 @@ import { getConvoPreviewText } from "../../../core/dataHelpers.ts";
 import { announce } from "../../../core/page/announce.ts";
 import { pageEffect } from "../../../core/router.ts";
 import { Signal, untrack } from "../../../core/signals.ts";
+import { now } from "../../../core/utils.ts";
 import type { ConvoView } from "../../../core/wire.ts";
 import type { DataLayer } from "../../../dataLayer/dataLayer.ts";
 import type { ChatNotificationService } from "../../../notifications/chatNotificationService.ts";
@@ -45,13 +46,15 @@ export function bindReadMark(
   );
   /** Null until the messages are there; 0 while nobody but the reader has written. */
   let readUpToMs: number | null = null;
+  const openedAtMs = now();
 
   pageEffect(root, () => {
     const latest = $latestMessageTimestamp.get();
     const convo = derived.$convos.get(convoId);
     if (!convo || !$isLoaded.get()) return;
     const latestMs = latest ? Date.parse(latest) : 0;
-    const knownUpToMs = readUpToMs ?? latestMs;
+    // In a browser tab in the background more can come before anything is drawn.
+    const knownUpToMs = readUpToMs ?? Math.min(latestMs, openedAtMs);
     const isNews = latestMs > knownUpToMs;
     readUpToMs = latestMs;
     if (isNews) untrack(() => announceMessagesSince(knownUpToMs, convo));
