@@ -279,3 +279,36 @@ test("what another page of the conversation has sent or changed is no longer the
   await setActive(true);
   expect(getText()).toBe("hello there, Bo");
 });
+
+test.each([
+  [
+    "text from an office program stays text, though a picture of it comes along",
+    "<b>Total 12</b>",
+    0,
+    "Total 12",
+  ],
+  ["a file that was copied is attached, though its name comes along", "", 1, ""],
+])("%s", async (_, html, fileCount, text) => {
+  vi.spyOn(mediaUploadService, "upload").mockReturnValue(new Promise(() => {}));
+  const { field, getText, getByLabelText } = await openComposer();
+  await field.click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", "Total 12");
+  if (html) clipboardData.setData("text/html", html);
+  clipboardData.items.add(new File(["x"], "image.png", { type: "image/png" }));
+  const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  field.element().dispatchEvent(paste);
+  await expect.poll(getText).toBe(text);
+  await expect.poll(() => document.querySelectorAll(".attachment").length).toBe(fileCount);
+  if (fileCount > 0) await getByLabelText("Remove image.png").click();
+});
+
+test("a file of a type that the browser doesn't know is sent with its ending", async () => {
+  vi.spyOn(mediaUploadService, "upload").mockResolvedValue({ url: "https://m.example/file", tags: [] });
+  const sendFile = vi.spyOn(dmService, "sendFileMessage").mockResolvedValue(createMessage("sent", { at: 0 }));
+  const { getByRole } = await openComposer();
+  const input = document.querySelector("input[type=file]") ?? expect.fail();
+  await userEvent.upload(input, new File(["x"], "Garden.QGZ"));
+  await getByRole("button", { name: "Send" }).click();
+  await expect.poll(() => sendFile.mock.calls[0]?.[3]).toBe("application/qgz");
+});

@@ -232,10 +232,13 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
 
   function handlePaste(event: ClipboardEvent) {
     event.preventDefault();
-    const files = [...event.clipboardData.files];
-    if (files.length > 0) attach(files);
+    const { clipboardData: data } = event;
+    const files = [...data.files];
+    const pasted = data.getData("text/plain");
+    // Office programs put a picture of the text beside it. What is copied as a file or picture has only one of these.
+    const isText = pasted !== "" && data.getData("text/html") !== "";
+    if (files.length > 0 && !isText) attach(files);
     else {
-      const pasted = event.clipboardData.getData("text/plain");
       // The way that can be undone.
       if (pasted) document.execCommand("insertText", false, pasted);
     }

@@ -8,6 +8,7 @@ import { mediaUploadService } from "../../services/singletons.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { encryptFile } from "../content/fileCipher.ts";
+import { getFileType } from "../content/getFileEnding.ts";
 import { probeMediaInfo } from "./probeMediaInfo.ts";
 
 /** What a file message says of an uploaded file. */
@@ -140,7 +141,7 @@ export function useAttachments(conversation: string) {
         id: `attachment-${++lastId}`,
         file,
         previewUrl: URL.createObjectURL(file),
-        mimeType: file.type,
+        mimeType: getFileType(file),
         progress: 0,
         cancel: () => {},
       }));

@@ -12,6 +12,9 @@ test.each([
   ["text/plain; charset=utf-8", "TXT", "file.txt"],
   ["application/x-zip-compressed", "ZIP", "file.zip"],
   ["application/octet-stream", "File", "file"],
+  // Browsers play few kinds of films and sounds.
+  ["video/x-msvideo", "AVI", "file.avi"],
+  ["audio/x-ms-wma", "WMA", "file.wma"],
 ])("a file of the type %s is saved under a name that the device can open", async (type, label, name) => {
   const { encryptedBlob, key, nonce } = await encryptFile(new Blob(["hello"]));
   vi.spyOn(window, "fetch").mockImplementation(async () => new Response(encryptedBlob));
@@ -31,7 +34,7 @@ test.each([
   onTestFinished(() => document.removeEventListener("click", noteSave));
   const { wrapper } = createTestProviders();
   const { getByText } = await render(
-    <EncryptedFileMessage message={message} isOwn={false} mediaRevealed={false} onRevealMedia={() => {}} />,
+    <EncryptedFileMessage message={message} isOwn={false} mediaRevealed onRevealMedia={() => {}} />,
     { wrapper },
   );
   await getByText(label, { exact: true }).click();

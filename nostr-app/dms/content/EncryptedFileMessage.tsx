@@ -49,6 +49,8 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
   const mayShow = kind !== undefined && (autoLoadMedia || mediaRevealed);
   const [url, setUrl] = useState(() => decryptedFileUrlCache.get(message.id));
   const [state, setState] = useState<FileState>(() => (mayShow && !url ? "decrypting" : "idle"));
+  /** Browsers play few kinds of films and sounds; other programs play them all. */
+  const [isPlayable, setIsPlayable] = useState(true);
 
   const open = useCallback(
     async (isWanted: boolean) => {
@@ -82,7 +84,8 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
   }, [mayShow, state, mediaRevealed, open]);
 
   function renderFile() {
-    if (!kind) return <DownloadTile type={type} isOwn={isOwn} state={state} open={() => open(true)} />;
+    if (!kind || !isPlayable)
+      return <DownloadTile type={type} isOwn={isOwn} state={state} open={() => open(true)} />;
     const isLarge = state === "large" && !mediaRevealed;
     if (!mayShow || isLarge) {
       const placeholder = kind === "image" ? "image" : "media";
@@ -90,14 +93,14 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
     }
     if (!url) return <FileBox isSquare={kind === "image"} isOwn={isOwn} hasFailed={state === "failed"} />;
     if (kind === "image") return <ImageGallery images={[{ url }]} mustLoad />;
+    const handleError = () => setIsPlayable(false);
+    const player = { src: url, controls: true, preload: "metadata", onError: handleError, ...playerEvents };
     if (kind === "video") {
-      return (
-        <video className="file-video" src={url} controls playsInline preload="metadata" {...playerEvents} />
-      );
+      return <video className="file-video" {...player} playsInline />;
     }
     return (
       <div className="file-audio" data-own={isOwn || undefined}>
-        <audio src={url} controls preload="metadata" {...playerEvents} />
+        <audio {...player} />
       </div>
     );
   }
