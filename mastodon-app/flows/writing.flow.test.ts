@@ -436,6 +436,23 @@ test("whoever types on at once loses no letter, neither in a new post nor in a m
   expect(await getField(page).inputValue()).toBe("Low tide at six");
 });
 
+test.each([390, 1280])(
+  "an answer that is minimised to read on in its post can be gone on with there, %i px wide",
+  async (width) => {
+    const page = await openClient({ account: "oda", hostName: HOST, viewport: { width, height: 800 } });
+    await page
+      .locator("#home-page .timeline-item")
+      .first()
+      .click({ position: { x: 80, y: 8 } });
+    await page.locator(".status-deck .hero .reply-button").click();
+    await getField(page).fill(`Before I answer ${mark}`);
+    await page.getByRole("button", { name: "Minimize" }).click();
+    await page.locator("#compose-button").click();
+    expect(await getField(page).isVisible()).toBe(true);
+    expect(await getField(page).inputValue()).toContain(mark);
+  },
+);
+
 test("a post waits for a picture that is still being read", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   page.on("dialog", (dialog) => dialog.accept());
