@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { buildThread, filterByVersion, postWeight } from "./buildThread.ts";
+import { keepBranch } from "./keepBranch.ts";
 
 /** A post by "a", "b" … that answers a post of somebody. */
 function post(id: number, author: string, parent?: number, parentAuthor?: string) {
@@ -22,6 +23,16 @@ const show = ({ entries }: ReturnType<typeof buildThread>) =>
 test("missing parents leave a gap where they belong", () => {
   const built = buildThread(post(5, "a", 4, "x"), { ancestors: [post(3, "b", 2, "y")], descendants: [] });
   expect(show(built)).toEqual(["ghost 2", "ancestor 3", "ghost 4", "hero 5"]);
+});
+
+test("posts above that were written within one second stand in the order of the thread", () => {
+  const createdAt = new Date(0).toISOString();
+  const [first, second, hero] = [post(1, "a"), post(2, "a", 1, "a"), post(3, "a", 2, "a")].map((one) => ({
+    ...one,
+    createdAt,
+  })) as [StoredStatus, StoredStatus, StoredStatus];
+  const context = keepBranch(hero, { ancestors: [first, second], descendants: [] });
+  expect(show(buildThread(hero, context))).toEqual(["ancestor 1", "ancestor 2", "hero 3"]);
 });
 
 test("the author's own replies come first; what hangs on nothing isn't shown", () => {

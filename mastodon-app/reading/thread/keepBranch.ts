@@ -30,7 +30,8 @@ export function keepBranch(hero: StoredStatus, context: ThreadContext): ThreadCo
   }
   const aboveIds = new Set([...above].map(({ id }) => id));
   return {
-    ancestors: [...above],
+    // From the top: posts of the same second stay in the order that they come in.
+    ancestors: [...above].reverse(),
     descendants: [
       // A reply can have come before the post itself.
       ...ancestors.filter((post) => !above.has(post) && findSource(post) === hero.id),
