@@ -11,12 +11,16 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Opens who boosted and who liked a post, and gives what reads a page of them. */
-function openReactions() {
+function createActions() {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   const post = createStatus("9", { account: { id: "2", acct: "ann", username: "ann" } } as object);
   const facts = getPostFacts(post as StoredStatus, "a.example");
-  createPostActions({ post, current: post, facts, hasToasts: false, keepStored() {} }).showReactions();
+  return createPostActions({ post, current: post, facts, hasToasts: false, keepStored() {} });
+}
+
+/** Opens who boosted and who liked a post, and gives what reads a page of them. */
+function openReactions() {
+  createActions().showReactions();
   const { fetchAccounts } = states.showGenericAccounts || {};
   return async (isFirst: boolean) => (await fetchAccounts?.(isFirst))?.value?.map(({ id }) => id);
 }
@@ -45,4 +49,11 @@ it("those who liked a post don't end as if they were all when the server cuts th
   const read = openReactions();
   expect(await read(true)).toHaveLength(80);
   await expect(read(false)).rejects.toThrow();
+});
+
+it("whoever has pinned as many posts as the server takes reads that", async () => {
+  const error = "You have already pinned the maximum number of posts";
+  stubServer(() => Response.json({ error }, { status: 422 }));
+  await createActions().pin();
+  await expect.poll(() => document.querySelector(".toastify")?.textContent).toContain(error);
 });

@@ -1,5 +1,6 @@
 import { MastoHttpError, type mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { isMissing } from "../../core/api/isMissing.ts";
 import { PlacePaginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -108,8 +109,9 @@ export function createPostActions({ post, current, facts, hasToasts, keepStored 
         if (Boolean(getStatus(id, instance)?.[mark]) !== isSet) updateStatus(id, instance, { [mark]: isSet });
       });
       showToastNotice(done);
-    } catch {
-      showToastNotice(failed);
+    } catch (error) {
+      // Servers let people pin only a few posts, say.
+      showToastNotice(getReason(error) ?? failed);
     }
   }
 
