@@ -26,7 +26,7 @@ test.each<{
       bot: true,
       pronouns: ["they"],
       website: "matrix.to/#/@kit:moss.example",
-      lud16: "ln-kit",
+      lud16: "LNURL1X",
       sp: "",
     },
     edits: { about: " hello " },
@@ -38,7 +38,7 @@ test.each<{
       bot: true,
       pronouns: ["they"],
       website: "matrix.to/#/@kit:moss.example",
-      lud16: "ln-kit",
+      lud16: "LNURL1X",
       sp: "",
       about: "hello",
     },
@@ -73,9 +73,9 @@ test.each<{
 
 test.each<[Partial<ProfileFields>, keyof ProfileFields | undefined]>([
   [{ nip05: "kit@moss", lightningAddress: "nonsense" }, "nip05"],
-  [{ nip05: "kit@moss.example ", lightningAddress: "ln-kit" }, "lightningAddress"],
+  [{ nip05: "kit@moss.example ", lightningAddress: "LNURL1X" }, "lightningAddress"],
   [{ lightningAddress: " kit@moss.example ", sp: "bc1q" }, "sp"],
-  [{ lightningAddress: "LNURL1X", sp: "sp1x" }, undefined],
+  [{ lightningAddress: "lnurl1x", sp: "sp1x" }, undefined],
   [{ nip05: " ", lightningAddress: "" }, undefined],
 ])("in %o the first fault is in %s", (edits, field) => {
   const fields = { ...getProfileFields(createBareProfile(PUBKEY)), ...edits };

@@ -90,7 +90,6 @@ test.each<[string, unknown, object]>([
     { lud16: "lnurl1x", lud06: "a@x.example" },
     { lightningAddress: "a@x.example" },
   ],
-  ["a code in capitals", { lud06: "LNURL1X" }, { lightningAddress: "LNURL1X" }],
 ])("profile: %s", (_, content, fields) => {
   const event = createFakeEvent({ kind: 0, pubkey: anna, content: JSON.stringify(content) });
   expect(parseProfile(event)).toMatchObject(fields);

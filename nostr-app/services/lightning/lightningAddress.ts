@@ -1,21 +1,18 @@
 import { isEmail } from "../util/urlTests.ts";
 
-/** Wallets that show it as a picture copy it in capitals. */
-const isCode = (text: string): boolean => /^lnurl/i.test(text);
-
 /** Where a profile wants its money: an address goes before a code, whichever of the two fields holds it. */
 export function getLightningAddressFromProfile(profile: {
   lud16?: string;
   lud06?: string;
 }): string | undefined {
   const { lud16 = "", lud06 = "" } = profile;
-  return [lud16, lud06].find(isEmail) ?? [lud06, lud16].find(isCode);
+  return [lud16, lud06].find(isEmail) ?? [lud06, lud16].find((text) => text.startsWith("lnurl"));
 }
 
 /** The field of a profile that holds such a text; none for what is neither an address nor a code. */
 export function getLightningField(text: string): "lud16" | "lud06" | undefined {
   if (isEmail(text)) return "lud16";
-  return isCode(text) ? "lud06" : undefined;
+  return text.startsWith("lnurl") ? "lud06" : undefined;
 }
 
 /** The content of a profile that wants its money there, or none. What others would pay in its place goes. */
