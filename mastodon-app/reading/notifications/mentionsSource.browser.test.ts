@@ -122,3 +122,21 @@ it("posts that somebody liked aren't mentions, also where a server sends every k
   const { fetchItems } = createMentionsSource(false, false, {});
   expect((await fetchItems(true)).value?.map(({ id }) => id)).toEqual(["2"]);
 });
+
+it.each([
+  ["a like, where a server sends every kind", false, [mention("3", "ann", "favourite")], false],
+  ["a mention below a like", false, [mention("4", "ann", "favourite"), mention("3", "stranger")], true],
+  ["a stranger's mention, where only those count whom one follows", true, [mention("3", "stranger")], false],
+  ["a friend's mention among them", true, [mention("4", "stranger"), mention("3", "ann")], true],
+])("announces only what it will show: %s", async (_what, onlyFollowings, newer, isNews) => {
+  stubServer(({ url }) => {
+    if (url.pathname.endsWith("/relationships"))
+      return url.searchParams.getAll("id[]").map((id) => ({ id, following: id === "ann" }));
+    const sinceId = url.searchParams.get("since_id");
+    return sinceId === null ? [mention("2", "ann")] : sinceId === "n2mention" ? newer : [];
+  });
+  const { fetchItems, checkForUpdates } = createMentionsSource(false, onlyFollowings, {});
+  await fetchItems(true);
+  expect(await checkForUpdates()).toBe(isNews);
+  expect(await checkForUpdates()).toBe(false);
+});

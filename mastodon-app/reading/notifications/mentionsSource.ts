@@ -28,29 +28,30 @@ interface MentionPage {
 
 interface MentionList {
   open(): { next(): Promise<{ value?: MentionPage }> };
-  hasNewer(sinceId: string | undefined): Promise<string | undefined>;
+  /** What has come since, as far as one page holds it */
+  readNewer(sinceId: string | undefined): Promise<MentionPage>;
 }
 
 function listMentions(): MentionList {
   const { list } = clientApi().masto.v1.notifications;
+  // Some servers don't know the question, and also tell who liked the user's own posts.
+  const toPage = (page: readonly ServerNotification[]): MentionPage => ({
+    mentions: filterNotifications(page).flatMap(({ type, status }) =>
+      status && TALK.types.some((one) => one === type) ? [{ post: status, people: [status.account] }] : [],
+    ),
+    newestID: page[0]?.id,
+  });
   return {
     open() {
       const pages = new PostPaginator(list.$raw, { ...TALK, limit: PAGE_SIZE });
       return {
         async next() {
           const { done, value = [] } = await pages.next();
-          if (done) return {};
-          // Some servers don't know the question, and also tell who liked the user's own posts.
-          const mentions = filterNotifications<ServerNotification>(value).flatMap(({ type, status }) =>
-            status && TALK.types.some((one) => one === type)
-              ? [{ post: status, people: [status.account] }]
-              : [],
-          );
-          return { value: { mentions, newestID: value[0]?.id } };
+          return done ? {} : { value: toPage(value) };
         },
       };
     },
-    hasNewer: async (sinceId) => (await list({ ...TALK, limit: 1, sinceId }))[0]?.id,
+    readNewer: async (sinceId) => toPage(await list({ ...TALK, limit: PAGE_SIZE, sinceId })),
   };
 }
 
@@ -60,22 +61,24 @@ function listConversations(): MentionList {
   /** Where the user has had the last word, it is the others who count. */
   const getPeople = ({ account }: mastodon.v1.Status, { accounts }: mastodon.v1.Conversation) =>
     account && isCurrentAccount(account.id, instance) ? accounts : [account];
+  function toPage(page: readonly mastodon.v1.Conversation[]): MentionPage {
+    const mentions = page.flatMap((conversation) => {
+      const post = conversation.lastStatus;
+      return post ? [{ post, people: getPeople(post, conversation) }] : [];
+    });
+    return { mentions, newestID: mentions[0]?.post.id };
+  }
   return {
     open() {
       const pages = new PlacePaginator(list.$raw, { limit: PAGE_SIZE });
       return {
         async next() {
           const { done, value = [] } = await pages.next();
-          if (done) return {};
-          const mentions = value.flatMap((conversation) => {
-            const post = conversation.lastStatus;
-            return post ? [{ post, people: getPeople(post, conversation) }] : [];
-          });
-          return { value: { mentions, newestID: mentions[0]?.post.id } };
+          return done ? {} : { value: toPage(value) };
         },
       };
     },
-    hasNewer: async (sinceId) => (await list({ limit: 1, sinceId }))[0]?.lastStatus?.id,
+    readNewer: async (sinceId) => toPage(await list({ limit: PAGE_SIZE, sinceId })),
   };
 }
 
@@ -139,9 +142,11 @@ export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean
     fetchItems: (isFirst: boolean) => runs.read(isFirst, readOn),
     async checkForUpdates() {
       const { current } = runs;
-      const newer = await list.hasNewer(current.newestID);
-      if (newer) current.newestID = newer;
-      return Boolean(newer);
+      const { mentions, newestID } = await list.readNewer(current.newestID);
+      // What the list leaves out is no news.
+      const shown = onlyFollowings ? await keepFollowed(mentions, known) : mentions;
+      current.newestID = newestID ?? current.newestID;
+      return shown.length > 0;
     },
   };
 }
