@@ -1,3 +1,4 @@
+import type { AbstractRelay } from "nostr-tools/abstract-relay";
 import { SimplePool } from "nostr-tools/pool";
 import { normalizeURL } from "nostr-tools/utils";
 
@@ -5,17 +6,37 @@ import { normalizeURL } from "nostr-tools/utils";
 const CONNECTION_TIMEOUT = 10_000;
 /** Slow relays need some seconds to confirm a request. Less than a login waits, so that it can tell what is wrong. */
 const PUBLISH_TIMEOUT = 9000;
+/** A relay that is there has answered a ping by then. */
+const PING_TIMEOUT = 10_000;
 /** Who comes back from the signer app waits for its answer: the first attempts come sooner than the library's. */
 const RECONNECT_AFTER = [1000, 3000, 10_000, 20_000, 30_000, 60_000];
 /** Of the signer's messages. Some relays keep them for some minutes, and a phone may have slept through them. */
 const MISSED_MESSAGES = 20;
 
+/** Phones cut off pages that nobody looks at, and not every browser notices: it would wait for answers for ever. */
+async function replaceDeadConnection(relay: AbstractRelay): Promise<void> {
+  await relay["pingpong"]();
+  // The library waits for the goodbye of who is gone.
+  if (relay["ws"]?.readyState === WebSocket.CLOSING) relay["handleHardClose"]("no answer to a ping");
+}
+
 /** The relays over which one remote signer is asked. */
 export class SignerPool extends SimplePool {
+  readonly #ended = new AbortController();
+
   constructor() {
     // A phone that shows the signer app drops them for a while.
     super({ enableReconnect: true });
     this.maxWaitForConnection = CONNECTION_TIMEOUT;
+    const checkRelays = () => {
+      if (document.visibilityState === "visible") this.relays.forEach(replaceDeadConnection);
+    };
+    document.addEventListener("visibilitychange", checkRelays, { signal: this.#ended.signal });
+  }
+
+  override destroy(): void {
+    this.#ended.abort();
+    super.destroy();
   }
 
   /** The library asks for new messages only, also when it connects again. Answers to other requests change nothing. */
@@ -32,6 +53,7 @@ export class SignerPool extends SimplePool {
     try {
       const relay = await super.ensureRelay(url, options);
       relay.publishTimeout = PUBLISH_TIMEOUT;
+      relay.pingTimeout = PING_TIMEOUT;
       relay.resubscribeBackoff = RECONNECT_AFTER;
       return relay;
     } catch (error) {

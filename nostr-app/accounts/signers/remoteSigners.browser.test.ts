@@ -228,3 +228,24 @@ test("a phone that sleeps while its user is in the signer app still hears the si
   expect(await signing).toMatchObject(DRAFT);
   signer.close();
 });
+
+test("who comes back to a page whose connection has died unnoticed is heard by the signer", async () => {
+  const { relay, bunker } = await startBunker("signers-dead-line");
+  const signer = new BunkerLoginSigner();
+  await signer.login(bunker.url);
+  await relay.seen();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await relay.behave({ isSilent: true });
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.advanceTimersByTimeAsync(10_000);
+  await relay.behave({ isSilent: false });
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  await eventually(async () => {
+    const asked = (await relay.seen()).map(({ message }) => Object(message[2])["#p"]);
+    expect(asked).toContainEqual([getPublicKey(hexToBytes(signer.getClientSecretKey()))]);
+  });
+  expect(await signer.signEvent(DRAFT)).toMatchObject(DRAFT);
+  signer.close();
+});
