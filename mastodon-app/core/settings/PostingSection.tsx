@@ -80,6 +80,10 @@ export function PostingSection() {
     const [value = "public"] = VISIBILITIES.find(([option]) => option === chosen) ?? [];
     try {
       await masto.v1.accounts.updateCredentials({ source: { privacy: value } });
+      // Some servers say yes and keep nothing: later posts would begin as before.
+      const told = await masto.v1.preferences.fetch().catch(() => undefined);
+      const kept = told?.["posting:default:visibility"]?.toLowerCase() ?? value;
+      if (kept !== value) throw new Error("The server has kept another visibility");
       keep({ "posting:default:visibility": value });
       showToastNotice(t("Default visibility updated"));
     } catch {
