@@ -43,6 +43,16 @@ it("keeps what is being written while an address is looked up", async () => {
   expect(find<HTMLTextAreaElement>("textarea").value).toBe("half a thought");
 });
 
+it("gives the keyboard to a page that comes late", async () => {
+  const server = Promise.withResolvers<unknown[]>();
+  stubServer(() => server.promise);
+  draw(<AppShell />);
+  // Whatever looks for a page at the start has given up by then.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  server.resolve([]);
+  await expect.poll(() => document.activeElement?.id).toBe("home-page");
+});
+
 it("shows the home timeline where no shortcut makes a column", async () => {
   location.hash = "#/";
   draw(<AppShell />);

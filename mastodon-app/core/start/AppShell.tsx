@@ -54,7 +54,7 @@ export function AppShell() {
   }, [pathname, state, isLoggedIn]);
   useEffect(() => void afterFirstPosts().then(() => setHasPosts(true)), []);
 
-  useLayoutEffect(focusDeck, [pathname, search, isLoggedIn]);
+  useLayoutEffect(focusDeck, [pathname, search, isLoggedIn, state]);
   useLastPath(state === "default" && isLoggedIn);
   useEffect(() => {
     if (state === "default" && isLoggedIn) void greetWorker();
