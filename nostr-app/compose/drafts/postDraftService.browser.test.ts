@@ -257,3 +257,9 @@ test("a text kept without being asked for shows up only if the page has ended", 
   await tab.restore("draft", undefined);
   expect(await database.getAllPostDrafts()).toEqual([]);
 });
+
+test("a text that is also kept without being asked for while the user saves it shows up", async () => {
+  const tab = openTab();
+  await Promise.all([tab.saveDraft(createDraft()), tab.keepUnasked(createDraft())]);
+  expect(tab.list(juno.pubkey)).toHaveLength(1);
+});

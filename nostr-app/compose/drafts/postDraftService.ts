@@ -334,6 +334,8 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       const now = Date.now();
       const entry = { ...draft, createdAt: known?.createdAt ?? now, updatedAt: now };
       await (canStayInMemory ? entries.keepAnyway(entry) : entries.keep(entry));
+      // A pause in writing may have ended meanwhile, and with it the same text was kept unasked.
+      unaskedIds.delete(draft.id);
       return entry;
     },
 
