@@ -1,10 +1,15 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createMessage } from "../conversation/testMessages.ts";
+import { decryptedFileUrlCache } from "./decryptedFiles.ts";
 import { EncryptedFileMessage } from "./EncryptedFileMessage.tsx";
 import { encryptFile } from "./fileCipher.ts";
+
+afterEach(() => void vi.restoreAllMocks());
 
 test.each([
   ["application/pdf", "PDF", "file.pdf"],
@@ -39,4 +44,27 @@ test.each([
   );
   await getByText(label, { exact: true }).click();
   await expect.poll(() => names).toEqual([name]);
+});
+
+test("a picture on the page can still be enlarged and saved after a hundred others were opened", async () => {
+  const canvas = new OffscreenCanvas(4, 4);
+  canvas.getContext("2d");
+  const url = URL.createObjectURL(await canvas.convertToBlob());
+  const message = createMessage("shown", { at: 0 });
+  message.decryptedRumor.tags.push(["file-type", "image/png"]);
+  decryptedFileUrlCache.set(message.id, url);
+  const { wrapper } = createTestProviders();
+  const { container, unmount } = await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <EncryptedFileMessage message={message} isOwn={false} mediaRevealed onRevealMedia={() => {}} />
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+    { wrapper },
+  );
+  await expect.poll(() => container.querySelector("img")?.src).toBe(url);
+  for (let other = 0; other < 100; other++) decryptedFileUrlCache.set(`other ${other}`, "data:,");
+  expect((await fetch(url)).ok).toBe(true);
+  await unmount();
+  await expect(fetch(url)).rejects.toThrow();
 });

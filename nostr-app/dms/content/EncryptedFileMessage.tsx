@@ -10,7 +10,12 @@ import { saveAs } from "../../services/util/downloadTextFile.ts";
 import { listenOnline } from "../../services/util/online.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { ClickToLoadMediaButton } from "./ClickToLoadMediaButton.tsx";
-import { decryptedFileUrlCache, getDecryptedFileUrl, LargeFileError } from "./decryptedFiles.ts";
+import {
+  decryptedFileUrlCache,
+  getDecryptedFileUrl,
+  keepShownFile,
+  LargeFileError,
+} from "./decryptedFiles.ts";
 import { getFileEnding } from "./getFileEnding.ts";
 import "./FileTile.css";
 
@@ -76,6 +81,8 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
   useEffect(() => {
     if (mayShow && !decryptedFileUrlCache.has(message.id)) void open(mediaRevealed);
   }, [mayShow, mediaRevealed, message.id, open]);
+
+  useEffect(() => (url ? keepShownFile(url) : undefined), [url]);
 
   // What failed for want of a network comes once there is one.
   useEffect(() => {

@@ -18,11 +18,25 @@ export class LargeFileError extends Error {
   override name = "LargeFileError";
 }
 
+/** On how many places of the page each address shows. */
+const shownCounts = new Map<string, number>();
+
 /** Addresses of opened files by message id. */
 export const decryptedFileUrlCache = new BoundedMap<string, string>({
   maxSize: 100,
-  onDelete: (url) => URL.revokeObjectURL(url),
+  onDelete: (url) => shownCounts.has(url) || URL.revokeObjectURL(url),
 });
+
+/** What is on the page can be enlarged, played and saved, however many files were opened since. Returns what ends that. */
+export function keepShownFile(url: string): () => void {
+  shownCounts.set(url, (shownCounts.get(url) ?? 0) + 1);
+  return () => {
+    const count = (shownCounts.get(url) ?? 0) - 1;
+    if (count > 0) return void shownCounts.set(url, count);
+    shownCounts.delete(url);
+    if (![...decryptedFileUrlCache.values()].includes(url)) URL.revokeObjectURL(url);
+  };
+}
 
 const running = new Map<string, Promise<string>>();
 
