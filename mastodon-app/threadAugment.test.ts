@@ -63,6 +63,16 @@ it.each<[string, string, RequestInit?]>([
   expect(seen).toHaveLength(1);
 });
 
+it("also completes what was written by people whom their server names by a number", async () => {
+  const number = { uri: "https://far.example/ap/users/115/statuses/root", replies_count: 0 };
+  const { fetch } = serve({
+    [`${OWN}/api/v1/statuses/1`]: number,
+    "https://far.example/api/v1/statuses/root": { ...number, replies_count: 7 },
+  });
+  const response = await create(fetch)(`${OWN}/api/v1/statuses/1`, TOKEN);
+  expect(await response.json()).toMatchObject({ replies_count: 7 });
+});
+
 it("gives the first answer when the own server never ends the second", async () => {
   let asked = 0;
   const { fetch } = serve({

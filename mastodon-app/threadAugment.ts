@@ -38,7 +38,8 @@ const RESOLVE_PARALLEL = 3;
 const CACHE_TTL_MS = 60_000;
 const CONTEXT_RE = /^\/api\/v1\/statuses\/([^/]+)\/context$/;
 const STATUS_RE = /^\/api\/v1\/statuses\/([^/]+)$/;
-const ORIGIN_ID_RE = /^\/users\/[^/]+\/statuses\/([^/]+)$/;
+/** Newer servers name people by a number there, and put "ap" before it. */
+const ORIGIN_ID_RE = /^(?:\/ap)?\/users\/[^/]+\/statuses\/([^/]+)$/;
 const COUNTS = ["favourites_count", "reblogs_count", "replies_count"] as const;
 
 const isJson = (value: unknown): value is Json => typeof value === "object" && value !== null;
