@@ -246,6 +246,30 @@ test.each([
   await expect(other.upload(file)).rejects.toThrow("Network error");
 });
 
+test("who has to agree in a signer app on the same phone isn't asked without end when no server takes the file", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
+  vi.stubGlobal("document", page);
+  const signEvent = vi.fn(async (draft: Parameters<typeof person.sign>[0]) => {
+    for (const visibilityState of ["hidden", "visible"]) {
+      page.visibilityState = visibilityState;
+      page.dispatchEvent(new Event("visibilitychange"));
+    }
+    if (signEvent.mock.calls.length > 4) throw new Error("Asked again and again");
+    return person.sign(draft);
+  });
+  const { service } = createTestService(
+    { "PUT a/upload": fail, "PUT b/upload": refuse(413) },
+    {
+      signer: { signEvent },
+      fetchBlossomServerList: async () => ["https://a.example/", "https://b.example/"],
+    },
+  );
+  const uploading = service.upload(file);
+  await passTimeUntil(uploading);
+  await expect(uploading).rejects.toThrow("b.example (413): File is too large");
+});
+
 test.each([
   { name: "who never had a list gets one", stored: null, isPublished: true },
   {

@@ -36,6 +36,12 @@ export interface MediaUploadResult {
 /** After the device has come online, its network often needs a moment more. */
 const RETRY_AFTER_MS = 3000;
 
+/**
+ * Signer apps take their user away from the page, too: for a server that never answers they would ask without end. After
+ * so many further tries its failure is told.
+ */
+const MAX_TRIES_AFTER_ABSENCE = 3;
+
 const isOffline = () => globalThis.navigator?.onLine === false;
 const isHidden = () => globalThis.document?.visibilityState === "hidden";
 
@@ -46,6 +52,7 @@ const isUnanswered = (error: unknown): boolean =>
 
 /** Nobody should have to choose the same pictures again after a tunnel, or after a look into another app. */
 async function goOnWhenOnline<T>(send: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+  let absenceCount = 0;
   while (true) {
     const startMs = performance.now();
     const ended = new AbortController();
@@ -58,7 +65,9 @@ async function goOnWhenOnline<T>(send: () => Promise<T>, signal?: AbortSignal): 
     try {
       return await send();
     } catch (error) {
-      const wasCutOff = wasHidden || isOffline() || hasJustComeOnline() || hasComeOnlineSince(startMs);
+      if (wasHidden) absenceCount += 1;
+      const wasAway = wasHidden && absenceCount <= MAX_TRIES_AFTER_ABSENCE;
+      const wasCutOff = wasAway || isOffline() || hasJustComeOnline() || hasComeOnlineSince(startMs);
       if (!isUnanswered(error) || !wasCutOff) throw error;
       do await untilOnline(RETRY_AFTER_MS, signal);
       while ((isOffline() || isHidden()) && !signal?.aborted);
