@@ -179,7 +179,7 @@ export function createFeedTimeline(
     joinNewEvents();
   }
 
-  /** Nothing waits any more: what is older than a gap goes, and comes back page by page. */
+  /** Nothing waits any more: what is older than a gap goes, also what was stored, and comes back page by page. */
   function joinNewEvents(): void {
     const { events, newEvents, reachedEnd, gapCount } = store.get();
     const merged = newEvents.length > 0 ? merge(newEvents, events) : events;
@@ -190,6 +190,7 @@ export function createFeedTimeline(
     store.set({
       events: complete,
       newEvents: [],
+      restsOnStored: false,
       ...(hasMore && { reachedEnd: false, gapCount: gapCount + 1 }),
     });
   }
@@ -393,10 +394,7 @@ export function createFeedTimeline(
     loadMore,
 
     /** Brings the reader to the top. */
-    showNewEvents(): void {
-      joinNewEvents();
-      store.set({ restsOnStored: false });
-    },
+    showNewEvents: joinNewEvents,
   };
 }
 

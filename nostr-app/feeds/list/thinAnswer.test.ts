@@ -9,6 +9,25 @@ afterEach(() => void vi.useRealTimers());
 
 const createNote = (created_at: number) => createFakeEvent({ created_at, id: String(created_at) });
 
+/** A feed for which three notes are stored. */
+function setUp(urls: string[]) {
+  const { asked, timelines } = createTestTimelines();
+  const timeline = createFeedTimeline(
+    {
+      client: {
+        ...timelines,
+        getEventsFromIndexed: async () => [500, 400, 300].map(createNote),
+        determineRelaysByFilter: async () => [],
+      },
+      addRepliesToThread: () => {},
+      untilNamesAsked: async () => {},
+    },
+    { subRequests: [{ urls, filter: { authors: [""] } }], limit: 200, storedFilter: {} },
+    { startLogin: () => {}, chooseDirect: (arrivals) => arrivals, isReadingBelow: () => false },
+  );
+  return { asked, timeline };
+}
+
 test.each([
   ["silent", []],
   ["lost at its first note", [600]],
@@ -16,24 +35,7 @@ test.each([
   "what was written since the last visit comes once a relay is there again that was %s",
   async (_, heard) => {
     const relay = [600, 590, 550, 500, 400].map(createNote);
-    const { asked, timelines } = createTestTimelines();
-    const timeline = createFeedTimeline(
-      {
-        client: {
-          ...timelines,
-          getEventsFromIndexed: async () => [500, 400].map(createNote),
-          determineRelaysByFilter: async () => [],
-        },
-        addRepliesToThread: () => {},
-        untilNamesAsked: async () => {},
-      },
-      {
-        subRequests: [{ urls: ["wss://one.example/"], filter: { authors: [""] } }],
-        limit: 200,
-        storedFilter: {},
-      },
-      { startLogin: () => {}, chooseDirect: (arrivals) => arrivals, isReadingBelow: () => false },
-    );
+    const { asked, timeline } = setUp(["wss://one.example/"]);
     const leave = timeline.open();
     await vi.advanceTimersByTimeAsync(0);
     asked[0]?.send(...heard.map(createNote));
@@ -59,3 +61,16 @@ test.each([
     leave();
   },
 );
+
+test("beside a dead relay, one that sends few notes at a time leaves none out since the last visit", async () => {
+  const { asked, timeline } = setUp(["wss://one.example/", "wss://dead.example/"]);
+  const leave = timeline.open();
+  await vi.advanceTimersByTimeAsync(0);
+  asked[0]?.send(createNote(600), createNote(590));
+  asked[0]?.cut(590);
+  asked[0]?.answer();
+  asked[0]?.giveUp();
+  // Otherwise the stored notes would follow at once, and pages come only below them.
+  expect(timeline.get().restsOnStored).toBe(false);
+  leave();
+});
