@@ -12,7 +12,9 @@ export interface TestReport {
 function describeLate(test: TestCase): string {
   const [error] = test.result().errors ?? [];
   const place = error?.stacks?.[0];
-  const reason = error?.message.split("\n", 1)[0] ?? "";
+  // A request that fails says why only there.
+  const cause = error?.cause instanceof Object && "message" in error.cause ? ` (${error.cause.message})` : "";
+  const reason = (error?.message.split("\n", 1)[0] ?? "") + cause;
   return `${test.module.relativeModuleId} > ${test.fullName}\n    ${reason}${place ? ` (line ${place.line})` : ""}`;
 }
 

@@ -173,9 +173,10 @@ test("people are added to a list, and a refused addition changes nothing", async
   await expect.element(button("Remove aiko")).toBeVisible();
   createListItemRecord.mockRejectedValueOnce(new Error("offline"));
   await userEvent.click(button("Add jonas"));
-  await expect.element(button("Add jonas")).toHaveAttribute("aria-busy", "false");
-  expect(onChange).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(showToast).toHaveBeenCalled());
   expect(showToast).toHaveBeenCalledExactlyOnceWith("Failed to add to list", { style: "error" });
+  expect(onChange).not.toHaveBeenCalled();
+  await expect.element(button("Add jonas")).toHaveAttribute("aria-busy", "false");
   await userEvent.click(button("Add jonas"));
   await expect.element(button("Remove jonas")).toBeVisible();
   expect(onChange).toHaveBeenCalledOnce();

@@ -10,10 +10,11 @@ test("what could not be saved can be tried again", async () => {
   await render(<AddField placeholder="Relay" onAdd={save} />);
   const field = page.getByPlaceholder("Relay");
   await field.fill("wss://relay.example/inbox");
-  for (const text of ["wss://relay.example/inbox", "wss://relay.example/inbox", ""]) {
+  const left = ["wss://relay.example/inbox", "wss://relay.example/inbox", ""];
+  for (const [tries, text] of left.entries()) {
     await userEvent.keyboard("{Enter}");
+    await expect.poll(() => save.mock.calls.length).toBe(tries + 1);
     await expect.element(page.getByRole("button", { name: "Add" })).toHaveAttribute("aria-busy", "false");
     await expect.element(field).toHaveValue(text);
   }
-  expect(save).toHaveBeenCalledTimes(3);
 });
