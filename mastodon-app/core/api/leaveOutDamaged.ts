@@ -7,7 +7,8 @@ const VITAL: [name: string, isWhole: (value: unknown) => boolean][] = [
   ["id", (id) => isText(id) || typeof id === "number"],
   ["acct", isText],
   ["username", isText],
-  ["content", isText],
+  // Some servers send null for a boost, or a picture without words.
+  ["content", (content) => isText(content) || content === null],
   ["createdAt", isText],
   ["title", isText],
   ["name", isText],

@@ -98,6 +98,13 @@ it("takes a damaged post for itself alone, also in lists beside others", async (
   });
 });
 
+it("keeps boosts and pictures without a text, for which some servers send null", async () => {
+  const post = { id: "1", content: "<p>Fog</p>", visibility: "public", account: { id: "9" } };
+  const posts = [post, { ...post, id: "2" }, { ...post, id: "3", content: null, reblog: post }];
+  stubServer(() => posts);
+  expect(await masto.v1.timelines.home.list()).toEqual(posts);
+});
+
 it.each([
   ["lists", { id: "1", title: "Harbour" }, [{}, "text", { id: "2", title: null }]],
   ["filters", { id: "1", title: "Rain", context: [], keywords: [] }, [{ id: "2", title: "Sun" }]],
