@@ -19,6 +19,16 @@ interface SuggestionListProps<Item> {
   children: (item: Item) => ReactNode;
 }
 
+/** Leaves the page alone: until the list has found its place at the cursor it stands at the page's end. */
+function scrollListTo(item: HTMLElement): void {
+  const list = item.parentElement;
+  if (!list) return;
+  const { top, bottom } = item.getBoundingClientRect();
+  const view = list.getBoundingClientRect();
+  if (top < view.top) list.scrollTop -= view.top - top;
+  else if (bottom > view.bottom) list.scrollTop += bottom - view.bottom;
+}
+
 /** What one can choose while typing. The cursor stays in the text, whose field tells screen readers what Enter takes. */
 export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
   const { ref, label, items, isFirstUnmarked = false, getKey, onPick, children } = props;
@@ -65,7 +75,7 @@ export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
           key={getKey(item)}
           id={`${id}-${itemIndex}`}
           ref={(button) => {
-            if (itemIndex === index) button?.scrollIntoView({ block: "nearest" });
+            if (itemIndex === index && button) scrollListTo(button);
           }}
           type="button"
           tabIndex={-1}

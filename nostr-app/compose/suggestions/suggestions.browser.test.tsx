@@ -4,7 +4,7 @@ import { Paragraph } from "@tiptap/extension-paragraph";
 import { Text } from "@tiptap/extension-text";
 import { EditorContent, useEditor } from "@tiptap/react";
 import { npubEncode } from "nostr-tools/nip19";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { FollowListContext } from "../../providers/contexts/FollowListContext.ts";
@@ -92,6 +92,23 @@ test("who is followed is offered first, the field tells whom Enter names, and a 
     .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
   expect(getText()).toBe(`Hi and ${name}!`);
   await expect.element(page.getByRole("textbox")).not.toHaveTextContent("nostr:");
+});
+
+test("naming somebody leaves the page behind the editor where it was, and keys bring further people into view", async () => {
+  await openEditor();
+  const feed = document.body.appendChild(document.createElement("div"));
+  feed.style.height = "3000px";
+  onTestFinished(() => feed.remove());
+  const people = Array.from({ length: 20 }, () => npubEncode(createPerson().pubkey));
+  vi.spyOn(clientService, "searchNpubsFromLocal").mockResolvedValue(people);
+  await userEvent.keyboard("@x");
+  await expect.poll(() => page.getByRole("option").elements().length).toBe(people.length);
+  await userEvent.keyboard("{ArrowUp}");
+  const list = page.getByRole("listbox").element();
+  await expect.poll(() => list.scrollTop).toBeGreaterThan(0);
+  const last = page.getByRole("option").last().element();
+  expect(last.getBoundingClientRect().bottom).toBeLessThanOrEqual(list.getBoundingClientRect().bottom + 1);
+  expect(scrollY).toBe(0);
 });
 
 test("people are offered in a text without spaces, too, but not in a mail address", async () => {
