@@ -271,8 +271,10 @@ export class PostComposer extends SheetElement implements Composer {
 
   handlePaste(postId: string, event: ClipboardEvent): void {
     const { clipboardData: data } = event;
-    // Office programs put a picture of the text beside it. What is copied as a file or picture has only one of these.
-    const isText = data?.getData("text/plain") && data.getData("text/html");
+    // Office programs put a picture of the text beside it. With a copied picture some browsers give its address, but
+    // no words that are formatted.
+    const formatted = new DOMParser().parseFromString(data?.getData("text/html") ?? "", "text/html");
+    const isText = data?.getData("text/plain") && formatted.body.textContent.trim();
     const files = [...(data?.files ?? [])];
     if (isText || files.length === 0) return;
     event.preventDefault();

@@ -1,5 +1,6 @@
 import type { RefObject } from "preact";
 import { useEffect } from "preact/hooks";
+import { htmlToText } from "../../core/content/htmlToText.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import { attachFiles } from "./prepareMediaFiles.ts";
 
@@ -26,8 +27,9 @@ export function useFileDrops(form: ComposeForm, composer: RefObject<HTMLElement>
     }
     const handlePaste = (event: ClipboardEvent) => {
       const { clipboardData: data } = event;
-      // Office programs put a picture of the text beside it. What is copied as a file or picture has only one of these.
-      const isText = data?.getData("text/plain") && data.getData("text/html");
+      // Office programs put a picture of the text beside it. With a copied picture some browsers give its address, but
+      // no words that are formatted.
+      const isText = data?.getData("text/plain") && htmlToText(data.getData("text/html"));
       if (!isText) take(event, data);
     };
     const handleDrop = (event: DragEvent) => take(event, event.dataTransfer);

@@ -188,15 +188,16 @@ test("a picture whose box is unchecked goes out uncovered, also when all media a
 });
 
 test.each([
-  ["a picture, also with its place on the web", ["text/html"], true],
-  ["a file, with its name", ["text/plain"], true],
-  ["words, with a picture of them", ["text/plain", "text/html"], false],
-])("%s: pasted, what was copied is attached or left to the text", (_name, types, isAttached) => {
+  ["a picture, also with its place on the web", "https://a.example/a.png", "<img>", true],
+  ["a file, with its name", "a.png", "", true],
+  ["words, with a picture of them", "Tea", "<b>Tea</b>", false],
+])("%s: pasted, what was copied is attached or left to the text", (_name, text, html, isAttached) => {
   stubServer(() => []);
   draw(<Compose onClose={() => {}} />);
   const clipboardData = new DataTransfer();
   clipboardData.items.add(new File(["x"], "a.png", { type: "image/png" }));
-  for (const type of types) clipboardData.setData(type, "Tea");
+  clipboardData.setData("text/plain", text);
+  if (html) clipboardData.setData("text/html", html);
   const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
   find("textarea").dispatchEvent(paste);
   expect(paste.defaultPrevented).toBe(isAttached);

@@ -288,6 +288,12 @@ test.each([
     "Total 12",
   ],
   ["a file that was copied is attached, though its name comes along", "", 1, ""],
+  [
+    "a picture that was copied from a page is attached, though its address comes along",
+    '<img src="https://a.example/1.png">',
+    1,
+    "",
+  ],
 ])("%s", async (_, html, fileCount, text) => {
   vi.spyOn(mediaUploadService, "upload").mockReturnValue(new Promise(() => {}));
   const { field, getText, getByLabelText } = await openComposer();

@@ -235,8 +235,10 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     const { clipboardData: data } = event;
     const files = [...data.files];
     const pasted = data.getData("text/plain");
-    // Office programs put a picture of the text beside it. What is copied as a file or picture has only one of these.
-    const isText = pasted !== "" && data.getData("text/html") !== "";
+    // Office programs put a picture of the text beside it. With a copied picture some browsers give its address, but
+    // no words that are formatted.
+    const formatted = new DOMParser().parseFromString(data.getData("text/html"), "text/html");
+    const isText = pasted !== "" && formatted.body.textContent.trim() !== "";
     if (files.length > 0 && !isText) attach(files);
     else {
       // The way that can be undone.

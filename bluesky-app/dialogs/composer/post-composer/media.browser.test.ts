@@ -188,6 +188,12 @@ test("a video that is still being read when the composer goes is not uploaded", 
 
 test.each([
   ["a file without the text that names it", { "text/plain": "image.png" }, 1, ""],
+  [
+    "a picture without its address",
+    { "text/plain": "https://a.example/1.png", "text/html": '<img src="https://a.example/1.png">' },
+    1,
+    "",
+  ],
   ["text without a picture of it", { "text/plain": "1\t2", "text/html": "<td>1<td>2" }, 0, "1\t2"],
 ])("of what is pasted, the post takes %s", async (_name, data, imageCount, text) => {
   const { post } = setUp();
