@@ -105,6 +105,15 @@ it("keeps boosts and pictures without a text, for which some servers send null",
   expect(await masto.v1.timelines.home.list()).toEqual(posts);
 });
 
+it("takes a mere yes in place of a quoted post for no quote that could be shown", async () => {
+  stubServer(() => ({ id: "1", quote: true, reblog: { id: "2", quote: true } }));
+  expect(await masto.v1.statuses.$select("1").fetch()).toEqual({
+    id: "1",
+    quote: null,
+    reblog: { id: "2", quote: null },
+  });
+});
+
 it.each([
   ["lists", { id: "1", title: "Harbour" }, [{}, "text", { id: "2", title: null }]],
   ["filters", { id: "1", title: "Rain", context: [], keywords: [] }, [{ id: "2", title: "Sun" }]],

@@ -57,6 +57,8 @@ function renameMembers(value: unknown, server: string): unknown {
     if (name !== "__proto__") renamed[getMemberName(name)] = renameMembers(value[name], server);
   }
   if ("acct" in renamed) noteAccount(server, renamed);
+  // Some servers say only that a post quotes another; its text has the link.
+  if (renamed.quote === true) renamed.quote = null;
   return renamed;
 }
 
