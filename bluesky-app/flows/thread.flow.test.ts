@@ -123,8 +123,8 @@ test("whoever goes on while a post is being deleted is not called back", async (
 });
 
 test("the reader's own reply comes first as soon as it is sent", async () => {
-  const { uri } = await writePost("wren", "Which gull looks most like a landlord?");
-  const page = await openClient({ account: "wren", path: linkTo(uri) });
+  const { uri } = await writePost("tomas", "Which gull looks most like a landlord?");
+  const page = await openClient({ account: "tomas", path: linkTo(uri) });
   await page.getByText("Write your reply").click();
   await page.locator("post-composer [contenteditable]").first().fill("The second from the left.");
   await page.locator("post-composer").getByRole("button", { name: "Reply", exact: true }).click();
