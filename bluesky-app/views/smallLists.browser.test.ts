@@ -38,21 +38,16 @@ test("each tab of a hashtag keeps its place, however short the other one is", as
     await userEvent.click(page.getByRole("tab", { name }));
     await frames(3);
   };
-  // The browser moves the page itself while posts above take their final height.
-  let place = 0;
-  await expect
-    .poll(async () => {
-      place = window.scrollY;
-      await frames(10);
-      return window.scrollY - place;
-    })
-    .toBe(0);
-  expect(place).toBeGreaterThan(1000);
+  await frames(10);
+  // Not the offset: posts above may take their final height at any time, and the browser then moves the page itself.
+  const findPostOnView = () => document.elementFromPoint(300, 250)?.closest(".feed-item");
+  const post = findPostOnView();
+  expect(post).toBeTruthy();
   await openTab("Latest");
   await expect.poll(() => document.querySelectorAll(".feed-item").length).toBe(43);
   expect(window.scrollY).toBe(0);
   await openTab("Top");
-  expect(window.scrollY).toBe(place);
+  await expect.poll(findPostOnView).toBe(post);
   expect(searchPosts).toHaveBeenCalledTimes(2);
 });
 
