@@ -153,9 +153,10 @@ export function subscribeToRequest(
       return;
     }
     save(events);
-    const isCutByLimit = limit !== undefined && events.length >= limit;
+    const last = limit !== undefined ? events[limit - 1] : undefined;
     handlers.onEvents(rememberEvents(), true);
-    if (cutAt !== undefined && !isCutByLimit) handleGap(cutAt);
+    // Mostly the limit has left out all that lies below.
+    if (cutAt !== undefined && !(last && last.created_at >= cutAt)) handleGap(cutAt);
   }
 
   function handleGap(completeFrom: number): void {

@@ -20,11 +20,12 @@ function setUp() {
   const { asked, timelines } = createTestTimelines();
   const last = () => asked.at(-1) ?? expect.fail("nobody was asked");
 
-  async function open(limit = 3, urls = [URL], options = {}) {
+  /** Each address, or each group of them, is asked by itself. */
+  async function open(limit = 3, urls: (string | string[])[] = [URL], options = {}) {
     const reports: [times: number[], isDone: boolean][] = [];
     const fresh: number[] = [];
     const gaps: number[] = [];
-    const requests = urls.map((url) => ({ urls: [url], filter: { kinds: [1], limit } }));
+    const requests = urls.map((url) => ({ urls: [url].flat(), filter: { kinds: [1], limit } }));
     const handlers = {
       onEvents: (events: NostrEvent[], isDone: boolean) => void reports.push([getTimes(events), isDone]),
       onNew: ({ created_at }: NostrEvent) => void fresh.push(created_at),
@@ -236,24 +237,31 @@ test("lists are merged newest first, and a shared event is taken once", () => {
   expect(mergeTimelines([])).toEqual([]);
 });
 
-test("nothing is left out of a relay that sends fewer than it is asked for", async () => {
+const SPARING_URL = "wss://sparing.example/";
+
+test.each([
+  ["by itself", [URL, SPARING_URL]],
+  ["together with others", [[URL, SPARING_URL]]],
+])("nothing is left out of a relay that sends fewer than it is asked for, %s", async (_, urls) => {
   const { asked, open, loadMoreTimeline } = setUp();
   let answeredCount = 0;
   /** One has a note at each even time, the other at each odd one, and sends three at most. */
   function answerAll(): void {
     for (const subscription of asked.slice(answeredCount)) {
-      const isSparing = subscription.urls[0] !== URL;
       const { until = 20, limit = 0 } = subscription.filters[0] ?? {};
-      const count = isSparing ? Math.min(limit, 3) : limit;
-      const times = Array.from({ length: until }, (_, index) => until - index);
-      const sent = times.filter((time) => (time % 2 === 1) === isSparing).slice(0, count);
-      subscription.send(...sent.map(createNote));
-      if (sent.length === count) subscription.cut(sent.at(-1) ?? 0);
-      subscription.answer();
+      for (const url of subscription.urls) {
+        const isSparing = url === SPARING_URL;
+        const count = isSparing ? Math.min(limit, 3) : limit;
+        const times = Array.from({ length: until }, (_, index) => until - index);
+        const sent = times.filter((time) => (time % 2 === 1) === isSparing).slice(0, count);
+        subscription.send(...sent.map(createNote));
+        if (sent.length === count) subscription.cut(sent.at(-1) ?? 0);
+        subscription.answer(url);
+      }
     }
     answeredCount = asked.length;
   }
-  const { reports, gaps, timelineKey } = await open(8, [URL, "wss://sparing.example/"]);
+  const { reports, gaps, timelineKey } = await open(8, urls);
   answerAll();
   expect(gaps).toEqual([15]);
   const shown = reports.at(-1)?.[0].filter((time) => time >= 15) ?? [];
