@@ -13,6 +13,19 @@ const RECONNECT_AFTER = [1000, 3000, 10_000, 20_000, 30_000, 60_000];
 /** Of the signer's messages. Some relays keep them for some minutes, and a phone may have slept through them. */
 const MISSED_MESSAGES = 20;
 
+/**
+ * Where an open connection breaks, some browsers tell of an error before the end. The library takes that for an address
+ * that can't be reached, and gives up all that waits for an answer.
+ */
+class SignerSocket extends WebSocket {
+  constructor(url: string) {
+    super(url);
+    this.addEventListener("open", () => {
+      this.onerror = null;
+    });
+  }
+}
+
 /** Phones cut off pages that nobody looks at, and not every browser notices: it would wait for answers for ever. */
 async function replaceDeadConnection(relay: AbstractRelay): Promise<void> {
   await relay["pingpong"]();
@@ -27,6 +40,7 @@ export class SignerPool extends SimplePool {
   constructor() {
     // A phone that shows the signer app drops them for a while.
     super({ enableReconnect: true });
+    this["_WebSocket"] = SignerSocket;
     this.maxWaitForConnection = CONNECTION_TIMEOUT;
     const checkRelays = () => {
       if (document.visibilityState === "visible") this.relays.forEach(replaceDeadConnection);

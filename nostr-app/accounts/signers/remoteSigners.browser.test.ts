@@ -229,6 +229,29 @@ test("a phone that sleeps while its user is in the signer app still hears the si
   signer.close();
 });
 
+test("a request goes on when its connection breaks in a browser that calls that an error", async () => {
+  const { relay, bunker } = await startBunker("signers-broken-line");
+  const signer = new BunkerLoginSigner();
+  await signer.login(bunker.url);
+  await relay.behave({ keepsPassingEvents: true });
+  const asked = Promise.withResolvers<Parameters<typeof bunker.carryOut>[0]>();
+  bunker.handle = (request) => {
+    asked.resolve(request);
+    return new Promise(() => {});
+  };
+  const signing = signer.signEvent(DRAFT);
+  const request = await asked.promise;
+  for (const connection of signer["pool"]["relays"].values()) {
+    connection["ws"]?.dispatchEvent(new Event("error"));
+  }
+  await relay.drop();
+  await relay.publish(
+    bunker.write(request.clientPubkey, { id: request.id, result: await bunker.carryOut(request) }),
+  );
+  expect(await signing).toMatchObject(DRAFT);
+  signer.close();
+});
+
 test("who comes back to a page whose connection has died unnoticed is heard by the signer", async () => {
   const { relay, bunker } = await startBunker("signers-dead-line");
   const signer = new BunkerLoginSigner();
