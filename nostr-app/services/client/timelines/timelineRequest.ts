@@ -7,6 +7,7 @@ import type { EventLookups } from "../lookups/eventLookups.ts";
 import type { SubRequest } from "../relayChoice.ts";
 import type { SeenEvents } from "../seenEvents.ts";
 import type { Subscriptions } from "../subscriptions.ts";
+import { mergeTwoTimelines } from "./mergeTimelines.ts";
 import {
   createRefs,
   generateTimelineKey,
@@ -68,6 +69,8 @@ export function subscribeToRequest(
   let isClosed = false;
 
   let known: NostrEvent[] = [];
+  /** What came of earlier answers that all broke off: everything is asked for again. */
+  let fragment: NostrEvent[] = [];
   let events: NostrEvent[] = [];
   let isDone = false;
   const heardUrls = new Set<string>();
@@ -103,9 +106,10 @@ export function subscribeToRequest(
     if (entry) entry.refs = insertRef(entry.refs, event);
   }
 
-  /** One relay alone is always asked for all that comes after its own events. */
+  /** One relay alone that has sent all it holds is always asked for what comes after its own events. */
   function findLateUrls(): Set<string> {
-    const silentUrls = urls.length > 1 ? urls.filter((url) => !heardUrls.has(url)) : [];
+    const isComplete = urls.length === 1 && known.length > 0;
+    const silentUrls = isComplete ? [] : urls.filter((url) => !heardUrls.has(url));
     const lateBefore = known.length > 0 && store.getEntry(timelineKey)?.lateUrls;
     return new Set([...silentUrls, ...(lateBefore || [])]);
   }
@@ -114,7 +118,7 @@ export function subscribeToRequest(
   function rememberEvents(): NostrEvent[] {
     const entry = store.getEntry(timelineKey);
     const [newestRef] = entry?.refs ?? [];
-    if (!entry || !newestRef) {
+    if (!entry || !newestRef || fragment.length > 0) {
       store.set(timelineKey, {
         refs: createRefs(events),
         filter,
@@ -135,6 +139,7 @@ export function subscribeToRequest(
   }
 
   function handleEose(areAllDone: boolean): void {
+    if (fragment.length > 0) events = mergeTwoTimelines(sortEventsNewestFirst(events), fragment);
     if (areAllDone && !isDone) {
       isDone = true;
       // The clock may be wrong, and a future date must not hide what follows.
@@ -171,10 +176,13 @@ export function subscribeToRequest(
   }
 
   async function begin(): Promise<void> {
-    if (needSort) known = await recallEvents();
+    const recalled = needSort ? await recallEvents() : [];
     if (isClosed) return;
+    const lateUrls = store.getEntry(timelineKey)?.lateUrls;
+    if (urls.every((url) => lateUrls?.has(url))) fragment = recalled;
+    else known = recalled;
     const [newest] = known;
-    if (newest) handlers.onEvents(known, false);
+    if (recalled.length > 0) handlers.onEvents(recalled, false);
     subscription = subscribe(urls, newest ? { ...filter, since: newest.created_at + 1 } : filter, {
       startLogin,
       onclose: handlers.onClose,

@@ -66,6 +66,24 @@ test("a list that is opened again shows what it had, and asks only for what is n
   expect((await open()).reports).toEqual([[[90, 80, 70], false]]);
 });
 
+test("of a relay whose answer broke off, on a slow line for instance, all is asked for again", async () => {
+  const { last, open } = setUp();
+  const first = await open();
+  last().send(createNote(50));
+  last().giveUp();
+  first.closer();
+
+  const { reports, closer } = await open();
+  expect(reports).toEqual([[[50], false]]);
+  expect(last().filters[0]).not.toHaveProperty("since");
+  last().send(...[60, 50, 40].map(createNote));
+  last().answer();
+  expect(reports.at(-1)).toEqual([[60, 50, 40], true]);
+  closer();
+  await open();
+  expect(last().filters[0]?.since).toBe(61);
+});
+
 test("several requests report once half of them are complete", async () => {
   const { asked, open } = setUp();
   const { reports, fresh } = await open(3, ["wss://a/", "wss://b/", "wss://c/", "wss://d/"]);
@@ -139,6 +157,20 @@ describe("older events", () => {
     last().answer();
     expect(getTimes(await page)).toEqual([10, 7, 5]);
     expect(getTimes(await loadMoreTimeline(timelineKey, 9, 2))).toEqual([7, 5]);
+  });
+
+  test("have those of a relay that was silent at first, also between the others' known ones", async () => {
+    const { last, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open(3, [[URL, "wss://late.example/"]]);
+    last().send(createNote(60), createNote(20));
+    last().answer();
+    last().giveUp();
+    const page = loadMoreTimeline(timelineKey, 59, 2);
+    await settle();
+    last().send(...[20, 50, 40].map(createNote));
+    last().answer();
+    last().answer();
+    expect(getTimes(await page)).toEqual([50, 40]);
   });
 
   test("far below the known ones leave no gap behind", async () => {

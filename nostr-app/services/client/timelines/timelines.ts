@@ -46,7 +46,8 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const entry = store.getEntry(key);
     if (!entry) return { events: [], isComplete: true };
     const start = entry.refs.findIndex(([, createdAt]) => createdAt <= until);
-    const refs = start < 0 ? [] : entry.refs.slice(start, start + limit);
+    // Between those that are known a relay that was late may have others.
+    const refs = start < 0 || entry.lateUrls.size > 0 ? [] : entry.refs.slice(start, start + limit);
     const recalled = await Promise.all(refs.map(([id]) => fetchEvent(id).catch(() => undefined)));
     const loaded = recalled.filter((event) => event !== undefined);
     const missingCount = limit - loaded.length;
