@@ -31,7 +31,7 @@ async function signIn(page: Page, handle: string): Promise<void> {
   await page.locator("input[type=password]").fill("practice");
   await page.getByRole("button", { name: "Sign in" }).click();
   await page.getByRole("button", { name: "Authorize" }).click();
-  await page.waitForURL(`${APP_URL}/**`);
+  await expect.poll(() => page.url()).toContain(`${APP_URL}/`);
   await page.getByRole("button", { name: "New Post" }).waitFor();
 }
 
@@ -63,7 +63,7 @@ test("two accounts share a browser, and a press leads from one to the other", as
 
   expect(await openSwitcher(page)).toEqual(["@olga.test"]);
   await page.getByRole("button", { name: "Add account" }).click();
-  await page.waitForURL(`${APP_URL}/login?addAccount=1&returnTo=%2Fnotifications`);
+  await expect.poll(() => page.url()).toBe(`${APP_URL}/login?addAccount=1&returnTo=%2Fnotifications`);
   await signIn(page, "pia.test");
   expect(page.url()).toBe(`${APP_URL}/notifications`);
 

@@ -57,7 +57,7 @@ async function signIn(page: Page): Promise<void> {
 test("from a handle through consent to the page that asked for the sign-in", async () => {
   const { page, addresses } = await openApp("/login?returnTo=%2Fnotifications");
   await signIn(page);
-  await page.waitForURL(`${APP_URL}/notifications`);
+  await expect.poll(() => page.url()).toBe(`${APP_URL}/notifications`);
   await newPost(page).waitFor();
 
   // Besides the server's own, only the callback page's first address may hold the code.

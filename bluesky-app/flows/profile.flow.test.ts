@@ -113,5 +113,5 @@ test("visitors see who wants to be seen", async () => {
   await page.goto("/profile/nobody.test");
   await shown(page).getByText("Invalid handle").waitFor();
   await page.goto("/profile");
-  await page.waitForURL(/\/login/);
+  await expect.poll(() => page.url()).toContain("/login");
 });

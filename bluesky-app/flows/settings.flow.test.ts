@@ -57,7 +57,7 @@ test("whoever signs out stands at the sign-in page", async () => {
   const page = await openClient({ account: "hana", path: "/settings" });
   await button(page, "Sign out").click();
   await page.locator("dialog").getByRole("button", { name: "Sign out", exact: true }).click();
-  await page.waitForURL(/\/login/);
+  await expect.poll(() => page.url()).toContain("/login");
   await page.getByLabel("Username or email").waitFor();
 });
 

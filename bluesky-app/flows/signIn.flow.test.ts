@@ -37,14 +37,16 @@ test("signing in lasts over a reload, and signing out makes room for somebody el
   const page = await openClient({ path: "/login?returnTo=%2Fnotifications" });
   // A keyboard completes names with a capital and a space, copied ones come with marks that nobody sees.
   await signIn(page, "\u2066@Marta.test\u2069 ", "practice");
-  await page.waitForURL("**/notifications");
+  await expect.poll(() => page.url()).toContain("/notifications");
+  await newPost(page).waitFor();
   await page.reload();
   await newPost(page).waitFor();
   const marta = await readStored(page, "accessJwt");
 
   page.once("dialog", (question) => question.accept());
   await page.goto("/?force-logout");
-  await page.waitForURL("**/login");
+  await expect.poll(() => page.url()).toContain("/login");
+  await page.getByLabel("Username or email").waitFor();
   expect(await readStored(page, "accessJwt")).toBeNull();
   await signIn(page, "jonas.test", "practice");
   await newPost(page).waitFor();
@@ -58,7 +60,7 @@ test("Back from the sign-in screen, and from the page after it, leads to where t
   await page.getByRole("button", { name: "Back" }).click();
   await page.waitForURL("**/search?q=kettle");
   await page.goto("/notifications");
-  await page.waitForURL("**/login?returnTo=%2Fnotifications");
+  await expect.poll(() => page.url()).toContain("/login?returnTo=%2Fnotifications");
   await page.getByLabel("Username or email").waitFor();
   await page.goBack();
   expect(page.url()).toContain("/search");
