@@ -112,6 +112,22 @@ test("two pasted pictures of one name keep their places, whichever is there firs
     .toBe("Before:\nhttps://m.example/before.png\nAfter:\nhttps://m.example/after.png");
 });
 
+test.each([
+  { name: "a file copied from a folder, with its name", others: [["text/plain", "a.png"]] },
+  {
+    name: "a picture copied from a page, with its address",
+    others: [
+      ["text/plain", "https://a.example/a.png"],
+      ["text/html", '<img src="https://a.example/a.png">'],
+    ],
+  },
+] satisfies { name: string; others: [string, string][] }[])("$name is uploaded", async ({ others }) => {
+  const { editor, getText } = createTestEditor();
+  paste(editor, createData(...others, createFile("a.png")));
+  uploads[0]?.succeed("https://m.example/a.png");
+  await expect.poll(getText).toBe("https://m.example/a.png");
+});
+
 test("undo takes the address away, and brings no placeholder back", async () => {
   const { editor, getText } = createTestEditor("<p>One</p>");
   paste(editor, createData(createFile("a.png")));
@@ -148,6 +164,11 @@ test.each([
   {
     name: "formatted text",
     data: () => createData(["text/html", "<b>a</b>"], ["text/plain", "a"]),
+    text: "a",
+  },
+  {
+    name: "a table that comes with a picture of itself",
+    data: () => createData(["text/html", "<b>a</b>"], createFile("image.png"), ["text/plain", "a"]),
     text: "a",
   },
 ])("$name is pasted as plain text", ({ data, text }) => {

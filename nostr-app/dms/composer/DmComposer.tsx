@@ -14,6 +14,7 @@ import { ExpressionPickerPopover } from "../../compose/emoji/ExpressionPicker.ts
 import { EmojiSuggestionList } from "../../compose/suggestions/EmojiSuggestionList.tsx";
 import { MentionList } from "../../compose/suggestions/MentionList.tsx";
 import type { SuggestionListHandle } from "../../compose/suggestions/SuggestionList.tsx";
+import { holdsWords } from "../../compose/uploads/mediaFiles.ts";
 import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewText.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -234,16 +235,10 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     event.preventDefault();
     const { clipboardData: data } = event;
     const files = [...data.files];
+    if (files.length > 0 && !holdsWords(data)) return attach(files);
     const pasted = data.getData("text/plain");
-    // Office programs put a picture of the text beside it. With a copied picture some browsers give its address, but
-    // no words that are formatted.
-    const formatted = new DOMParser().parseFromString(data.getData("text/html"), "text/html");
-    const isText = pasted !== "" && formatted.body.textContent.trim() !== "";
-    if (files.length > 0 && !isText) attach(files);
-    else {
-      // The way that can be undone.
-      if (pasted) document.execCommand("insertText", false, pasted);
-    }
+    // The way that can be undone.
+    if (pasted) document.execCommand("insertText", false, pasted);
   }
 
   function handleClickNearSend({ nativeEvent, target, currentTarget, clientX }: MouseEvent) {
