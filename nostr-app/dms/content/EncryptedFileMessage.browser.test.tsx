@@ -4,6 +4,7 @@ import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import type { DmMessage } from "../../services/database/records.ts";
 import { createMessage } from "../conversation/testMessages.ts";
 import { decryptedFileUrlCache } from "./decryptedFiles.ts";
 import { EncryptedFileMessage } from "./EncryptedFileMessage.tsx";
@@ -11,13 +12,26 @@ import { encryptFile } from "./fileCipher.ts";
 
 afterEach(() => void vi.restoreAllMocks());
 
+function showFile(message: DmMessage) {
+  const { wrapper } = createTestProviders();
+  return render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <EncryptedFileMessage message={message} isOwn={false} mediaRevealed onRevealMedia={() => {}} />
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+    { wrapper },
+  );
+}
+
 test.each([
   ["application/pdf", "PDF", "file.pdf"],
   ["application/vnd.openxmlformats-officedocument.wordprocessingml.document", "DOCX", "file.docx"],
   ["text/plain; charset=utf-8", "TXT", "file.txt"],
   ["application/x-zip-compressed", "ZIP", "file.zip"],
   ["application/octet-stream", "File", "file"],
-  // Browsers play few kinds of films and sounds.
+  // Browsers know few kinds of pictures, films and sounds.
+  ["image/heic", "HEIC", "file.heic"],
   ["video/x-msvideo", "AVI", "file.avi"],
   ["audio/x-ms-wma", "WMA", "file.wma"],
 ])("a file of the type %s is saved under a name that the device can open", async (type, label, name) => {
@@ -37,11 +51,7 @@ test.each([
   };
   document.addEventListener("click", noteSave);
   onTestFinished(() => document.removeEventListener("click", noteSave));
-  const { wrapper } = createTestProviders();
-  const { getByText } = await render(
-    <EncryptedFileMessage message={message} isOwn={false} mediaRevealed onRevealMedia={() => {}} />,
-    { wrapper },
-  );
+  const { getByText } = await showFile(message);
   await getByText(label, { exact: true }).click();
   await expect.poll(() => names).toEqual([name]);
 });
@@ -53,15 +63,7 @@ test("a picture on the page can still be enlarged and saved after a hundred othe
   const message = createMessage("shown", { at: 0 });
   message.decryptedRumor.tags.push(["file-type", "image/png"]);
   decryptedFileUrlCache.set(message.id, url);
-  const { wrapper } = createTestProviders();
-  const { container, unmount } = await render(
-    <ScreenSizeProvider>
-      <UserPreferencesProvider>
-        <EncryptedFileMessage message={message} isOwn={false} mediaRevealed onRevealMedia={() => {}} />
-      </UserPreferencesProvider>
-    </ScreenSizeProvider>,
-    { wrapper },
-  );
+  const { container, unmount } = await showFile(message);
   await expect.poll(() => container.querySelector("img")?.src).toBe(url);
   for (let other = 0; other < 100; other++) decryptedFileUrlCache.set(`other ${other}`, "data:,");
   expect((await fetch(url)).ok).toBe(true);

@@ -54,8 +54,8 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
   const mayShow = kind !== undefined && (autoLoadMedia || mediaRevealed);
   const [url, setUrl] = useState(() => decryptedFileUrlCache.get(message.id));
   const [state, setState] = useState<FileState>(() => (mayShow && !url ? "decrypting" : "idle"));
-  /** Browsers play few kinds of films and sounds; other programs play them all. */
-  const [isPlayable, setIsPlayable] = useState(true);
+  /** Browsers know few kinds of pictures, films and sounds; other programs know them all. */
+  const [isKnown, setIsKnown] = useState(true);
 
   const open = useCallback(
     async (isWanted: boolean) => {
@@ -90,8 +90,13 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
     return listenOnline(() => void open(mediaRevealed));
   }, [mayShow, state, mediaRevealed, open]);
 
+  /** The large view of a picture lies elsewhere on the page. */
+  function handleError({ target, currentTarget }: SyntheticEvent) {
+    if (target instanceof Node && currentTarget.contains(target)) setIsKnown(false);
+  }
+
   function renderFile() {
-    if (!kind || !isPlayable)
+    if (!kind || !isKnown)
       return <DownloadTile type={type} isOwn={isOwn} state={state} open={() => open(true)} />;
     const isLarge = state === "large" && !mediaRevealed;
     if (!mayShow || isLarge) {
@@ -100,8 +105,7 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
     }
     if (!url) return <FileBox isSquare={kind === "image"} isOwn={isOwn} hasFailed={state === "failed"} />;
     if (kind === "image") return <ImageGallery images={[{ url }]} mustLoad />;
-    const handleError = () => setIsPlayable(false);
-    const player = { src: url, controls: true, preload: "metadata", onError: handleError, ...playerEvents };
+    const player = { src: url, controls: true, preload: "metadata", ...playerEvents };
     if (kind === "video") {
       return <video className="file-video" {...player} playsInline />;
     }
@@ -117,6 +121,7 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
       className="dm-content"
       data-own={isOwn || undefined}
       data-highlighted={isHighlighted || undefined}
+      onErrorCapture={handleError}
     >
       {renderFile()}
     </div>
