@@ -49,7 +49,7 @@ it("a kept catch-up shows nobody who was blocked since, before the page was load
       ? url.searchParams.getAll("id[]").map((id) => ({ id, blocking: id === "cleo" }))
       : undefined,
   );
-  const id = await storeCatchup([ann, bob, createPost("dan", { reblog: createPost("cleo") })], null, 0);
+  const id = await storeCatchup([createPost("dan", { reblog: createPost("cleo") }), bob, ann], null, 0);
   location.hash = `#/catchup?id=${id}`;
   draw(<Catchup />);
   const getLines = () => [...document.querySelectorAll(".post-peek-html")].map((line) => line.textContent);
@@ -109,18 +109,34 @@ it("somebody without a display name, or a damaged post, costs nobody the other l
   const [ann, bob] = [createPost("ann"), createPost("bob")];
   const nameless = { ...bob, account: { ...bob.account, displayName: null } } as unknown as CatchupPost;
   const damaged = createPost("eve", { mediaAttachments: "none" });
-  const id = await storeCatchup([damaged, nameless, ann], null, 0);
+  const id = await storeCatchup([ann, nameless, damaged], null, 0);
   location.hash = `#/catchup?id=${id}`;
   draw(<Catchup />);
   const getLines = () => [...document.querySelectorAll(".post-peek-html")].map((line) => line.textContent);
   await expect.poll(getLines).toEqual(["Words of bob", "Words of ann"]);
 });
 
+it("a thread that was written within one second is read from its first post, or backwards from its last", async () => {
+  stubServer(() => []);
+  // As the server lists them
+  const id = await storeCatchup(
+    ["third", "second", "first"].map((name) => createPost(name)),
+    null,
+    0,
+  );
+  location.hash = `#/catchup?id=${id}`;
+  draw(<Catchup />);
+  const getLines = () => [...document.querySelectorAll(".post-peek-html")].map((line) => line.textContent);
+  await expect.poll(getLines).toEqual(["Words of first", "Words of second", "Words of third"]);
+  act(() => find('input[name="catchup-sort-createdAt"]').click());
+  await expect.poll(getLines).toEqual(["Words of third", "Words of second", "Words of first"]);
+});
+
 it("an arrow key changes no choice, and somebody without posts in a category is not half chosen there", async () => {
   stubServer(() => []);
   const posts = ["ann", "bob"].map((name) => createPost(name));
   const reply = createPost("eve", { inReplyToId: "9", inReplyToAccountId: "dan" });
-  const id = await storeCatchup([...posts, reply], null, 0);
+  const id = await storeCatchup([reply, ...posts.reverse()], null, 0);
   location.hash = `#/catchup?id=${id}`;
   draw(<Catchup />);
   const getLines = () => [...document.querySelectorAll(".post-peek-html")].map((line) => line.textContent);

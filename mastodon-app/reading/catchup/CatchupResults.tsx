@@ -62,7 +62,8 @@ interface CatchupResultsProps {
 /** The posts of one catch-up, to be sorted, filtered and looked through. */
 export function CatchupResults({ catchup, instance, page }: CatchupResultsProps) {
   const wanted = useUnbarredPosts(catchup.posts);
-  const posts = useMemo(() => [...wanted].sort((a, b) => getTime(a) - getTime(b)), [wanted]);
+  // The newest come first. Turned round, a thread written within one second keeps its order.
+  const posts = useMemo(() => [...wanted].reverse().sort((a, b) => getTime(a) - getTime(b)), [wanted]);
   const { counts, categories, links } = useMemo(
     () => computeCatchupStats(posts, supportsNativeQuote()),
     [posts],

@@ -166,7 +166,7 @@ const getValue = (post: CatchupPost, key: Exclude<CatchupSort, "createdAt">) =>
   key === "density" ? getDensity(post.reblog ?? post) : (post.reblog ?? post)[key];
 const getTime = ({ createdAt }: StoredStatus) => Date.parse(createdAt);
 
-/** The lines to show, in their order, and who wrote them. */
+/** The lines to show, in their order, and who wrote them. `posts` begin with the oldest. */
 export function arrangeCatchup(
   posts: readonly CatchupPost[],
   categories: ReadonlyMap<CatchupPost, CatchupCategory>,
@@ -193,10 +193,10 @@ export function arrangeCatchup(
     : listed;
 
   const direction = sortOrder === "asc" ? 1 : -1;
-  const keyed = shown.map((post) => ({
+  const keyed = shown.map((post, position) => ({
     post,
     rank: groupBy ? (ranks.get(post.account.id) ?? 0) : 0,
-    value: sortBy === "createdAt" ? getTime(post) : getValue(post, sortBy),
+    value: sortBy === "createdAt" ? position : getValue(post, sortBy),
     time: getTime(post.reblog ?? post),
   }));
   keyed.sort((a, b) => a.rank - b.rank || (a.value - b.value) * direction || a.time - b.time);
