@@ -102,12 +102,12 @@ test("a quote of a post, with a picture", async () => {
 
 test("a thread of three posts with four images hangs together by the server's own identifiers", async () => {
   const page = await openComposer();
-  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } });
-  const files = ["a", "b", "c", "d"].map((name) => ({
-    name: `${name}.png`,
-    mimeType: "image/png",
-    buffer: Buffer.from(picture),
-  }));
+  // Pictures of their own: the data server now and then fails to keep the same one twice at a time.
+  const files: { name: string; mimeType: string; buffer: Buffer }[] = [];
+  for (const name of ["a", "b", "c", "d"]) {
+    const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 + files.length } });
+    files.push({ name: `${name}.png`, mimeType: "image/png", buffer: Buffer.from(buffer) });
+  }
   await page.keyboard.type("One 🧵");
   await page.locator(".composer-file-input").setInputFiles(files);
   await composer(page).getByRole("img", { name: "Preview" }).nth(3).waitFor();

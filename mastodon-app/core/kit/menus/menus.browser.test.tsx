@@ -72,7 +72,7 @@ describe("a menu by keys", () => {
     await userEvent.keyboard("{ArrowDown}{ArrowDown}");
     await expect.poll(focusedText).toContain("Mute");
     await userEvent.keyboard("{ArrowRight}");
-    await expect.poll(focusedText).toBe("One hour");
+    await expect.element(page.getByRole("menuitem", { name: "One hour" })).toHaveFocus();
     pressKey.mockClear();
     await userEvent.keyboard("{Enter}");
     expect(choose).toHaveBeenCalledOnce();
