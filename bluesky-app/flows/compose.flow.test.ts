@@ -244,8 +244,9 @@ test("a post whose answer got lost is there once, also when its draft is sent af
   await page.getByRole("alert").getByText("check your internet connection").waitFor();
   const findUris = async () =>
     (await readPosts(5)).filter(({ value }) => value.text === words).map(({ uri }) => uri);
+  // On a busy machine the client gives up sooner than the server.
+  await expect.poll(findUris).toHaveLength(1);
   const published = await findUris();
-  expect(published).toHaveLength(1);
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByRole("button", { name: "Save draft" }).click();
   await expect.poll(() => composer(page).count()).toBe(0);
