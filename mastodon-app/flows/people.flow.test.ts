@@ -209,7 +209,7 @@ test("a new list whose first answer was lost is there once, under its last name"
   const form = page.locator("#list-add-edit-container");
   const name = `Gulls ${Date.now()}`;
   await loseAnswer(page, "POST");
-  await form.getByLabel("Name").fill(`${name}?`);
+  await form.getByLabel("Name").fill(`${name}? `);
   await form.getByRole("button", { name: "Create" }).click();
   await page.getByText("Unable to create list.").waitFor();
   await form.getByLabel("Name").fill(name);

@@ -19,7 +19,8 @@ test("a filter is made once though the first answer was lost, is felt at once, a
   await page.getByRole("button", { name: "New filter" }).click();
   await getSheet(page).getByLabel("Title").fill(word);
   await getSheet(page).getByRole("button", { name: "Add keyword" }).click();
-  await getSheet(page).getByLabel("Keyword", { exact: true }).fill(word);
+  // As phones leave a word that they have suggested.
+  await getSheet(page).getByLabel("Keyword", { exact: true }).fill(`${word} `);
   await getSheet(page).getByLabel("hidden").check();
   await loseAnswer(page, "POST", "/api/v2/filters");
   const create = getSheet(page).getByRole("button", { name: "Create" });

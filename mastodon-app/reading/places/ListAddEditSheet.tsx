@@ -64,7 +64,8 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     event.preventDefault();
     if (!(event.currentTarget instanceof HTMLFormElement)) return;
     const data = new FormData(event.currentTarget);
-    const [title, policy] = [String(data.get("title") ?? ""), data.get("replies_policy")];
+    // Some servers leave out spaces around it; the list of a lost answer is looked for by its title.
+    const [title, policy] = [String(data.get("title") ?? "").trim(), data.get("replies_policy")];
     const params: ListParams = {
       title,
       repliesPolicy: isPolicy(policy) ? policy : "list",

@@ -102,6 +102,8 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     const title = String(data.get("title") ?? "");
     const context = data.getAll("context").map(String);
     if (!title || context.length === 0) return;
+    // Phones put a space behind a word that they suggest. With it, the word would be found only before another one.
+    const trimmed = rows.map((row) => (row.wholeWord ? { ...row, keyword: row.keyword.trim() } : row));
     setState("loading");
     try {
       const present = await findPresent();
@@ -111,7 +113,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
         context,
         expiry: String(data.get("expiry") ?? ""),
         filterAction: data.get("action") as string | null,
-        rows,
+        rows: trimmed,
         removedIds,
         present,
         tried,
@@ -121,7 +123,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
       const seen = lastTry.current ? present : filter;
       const request = createFilterRequest(input, seen, Date.now()) as mastodon.rest.v2.CreateFilterParams;
       const target = filter ?? present;
-      const added = rows.filter(({ id }) => !id).map(({ keyword }) => keyword);
+      const added = trimmed.filter(({ id }) => !id).map(({ keyword }) => keyword);
       lastTry.current = { title, tried: [...tried, ...added] };
       const saved = await (target ? filters.$select(target.id).update(request) : filters.create(request));
       onClose({ state: "success", filter: saved });
