@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { t } from "../i18n/t.ts";
+import { listenOnline } from "../util/listenOnline.ts";
 
 export interface TryAgainProps {
   onRetry: (event?: MouseEvent) => void;
@@ -15,11 +16,7 @@ export function TryAgain({ onRetry, class: className = "btn", children }: TryAga
   newest.current = onRetry;
 
   // At once: the network may return in the moment in which this is drawn.
-  useLayoutEffect(() => {
-    const retry = () => newest.current();
-    addEventListener("online", retry);
-    return () => removeEventListener("online", retry);
-  }, []);
+  useLayoutEffect(() => listenOnline(() => newest.current()), []);
 
   return (
     <button type="button" class={className} onClick={(event) => onRetry(event)}>

@@ -1,6 +1,7 @@
 import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { lazyCode } from "../util/lazyCode.ts";
+import { listenOnline } from "../util/listenOnline.ts";
 
 /**
  * A component that the first posts don't need: its code comes after them, or when it is first shown. Until then its
@@ -26,10 +27,10 @@ export function lazyPart<Props extends object>(
         );
       load();
       // What could not be fetched comes when the network is back.
-      addEventListener("online", load);
+      const stopListening = listenOnline(load);
       return () => {
         isWanted = false;
-        removeEventListener("online", load);
+        stopListening();
       };
     }, []);
     return Part ? <Part {...props} /> : <>{drawOutline?.(props)}</>;

@@ -1,34 +1,41 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { askUntilKnown } from "./askUntilKnown.ts";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
+const page = new EventTarget();
+vi.stubGlobal("window", page);
+const { askUntilKnown } = await import("./askUntilKnown.ts");
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
 afterEach(() => {
   vi.useRealTimers();
-  vi.unstubAllGlobals();
 });
 
-test("a network that says too early that it is back is asked once more, and no longer than wanted", async () => {
-  vi.useFakeTimers();
-  const page = new EventTarget();
-  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
-  vi.stubGlobal("removeEventListener", page.removeEventListener.bind(page));
-  const ask = vi.fn(async () => {});
-  ask
-    .mockRejectedValueOnce(new TypeError("Failed to fetch"))
-    .mockRejectedValueOnce(new TypeError("Failed to fetch"));
-  const stop = askUntilKnown(ask);
+const comeOnline = () => page.dispatchEvent(new Event("online"));
+const createQuestion = (failures: number) =>
+  vi.fn(async () => {
+    if (failures-- > 0) throw new TypeError("Failed to fetch");
+  });
+
+test("a device that says too early that it is online is asked once more", async () => {
+  const ask = createQuestion(2);
+  askUntilKnown(ask);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(ask).toHaveBeenCalledTimes(1);
-  page.dispatchEvent(new Event("online"));
+  comeOnline();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(ask).toHaveBeenCalledTimes(3);
+  comeOnline();
+  expect(ask).toHaveBeenCalledTimes(3);
+});
 
-  ask.mockRejectedValue(new TypeError("Failed to fetch"));
-  stop();
-  const stopNext = askUntilKnown(ask);
+test("nobody is asked for what is no longer wanted", async () => {
+  const ask = createQuestion(9);
+  const stop = askUntilKnown(ask);
   await vi.advanceTimersByTimeAsync(0);
-  page.dispatchEvent(new Event("online"));
-  stopNext();
-  page.dispatchEvent(new Event("online"));
+  comeOnline();
+  stop();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(ask).toHaveBeenCalledTimes(5);
+  comeOnline();
+  expect(ask).toHaveBeenCalledTimes(2);
 });

@@ -1,5 +1,4 @@
-/** Devices often say that the network is back a moment before it is. */
-const SETTLING_MS = 3000;
+import { listenOnline } from "./listenOnline.ts";
 
 /**
  * Asks at once, and whenever the network comes back, until there is an answer. For what a page can do without for a while.
@@ -7,22 +6,18 @@ const SETTLING_MS = 3000;
  */
 export function askUntilKnown(ask: () => PromiseLike<unknown>): () => void {
   let isWanted = true;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  async function attempt(networkIsBack?: Event) {
-    clearTimeout(timer);
-    removeEventListener("online", attempt);
+  let stopListening = () => {};
+  async function attempt() {
+    stopListening();
     try {
       await ask();
     } catch {
-      if (!isWanted) return;
-      addEventListener("online", attempt);
-      if (networkIsBack) timer = setTimeout(attempt, SETTLING_MS);
+      if (isWanted) stopListening = listenOnline(attempt);
     }
   }
   void attempt();
   return () => {
     isWanted = false;
-    clearTimeout(timer);
-    removeEventListener("online", attempt);
+    stopListening();
   };
 }

@@ -23,6 +23,7 @@ import {
 import { pauseInBox, playInBox, showDuration, showProgress } from "./players.ts";
 import { stopPlayers } from "./stopPlayers.ts";
 import "./media.css";
+import { listenOnline } from "../../core/util/listenOnline.ts";
 
 const LONGEST_CAPTION = 280;
 /** Smaller pictures would be all blur at the width of a post. */
@@ -69,9 +70,7 @@ export const Media = memo(
     useEffect(() => () => stopPlayers(item.current), []);
     useLayoutEffect(() => {
       if (!hasFailed) return;
-      const tryAgain = () => setHasFailed(false);
-      window.addEventListener("online", tryAgain);
-      return () => window.removeEventListener("online", tryAgain);
+      return listenOnline(() => setHasFailed(false));
     }, [hasFailed]);
 
     const kind = getMediaKind(media);

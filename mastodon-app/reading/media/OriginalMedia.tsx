@@ -3,6 +3,7 @@ import { REDUCED_MOTION } from "../../core/content/customEmoji.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { listenOnline } from "../../core/util/listenOnline.ts";
 import { getAverageColor } from "./getAverageColor.ts";
 import {
   type Attachment,
@@ -59,10 +60,7 @@ function useSource(...addresses: (string | null | undefined)[]) {
   const [place, setPlace] = useState(0);
   const hasFailed = place >= known.length;
   useEffect(() => {
-    if (!hasFailed) return;
-    const tryAgain = () => setPlace(0);
-    addEventListener("online", tryAgain);
-    return () => removeEventListener("online", tryAgain);
+    return hasFailed ? listenOnline(() => setPlace(0)) : undefined;
   }, [hasFailed]);
   const failed = hasFailed && <FileLink address={known[0]} />;
   return { source: known[place], onError: () => setPlace(place + 1), failed };

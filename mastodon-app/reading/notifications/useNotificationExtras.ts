@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
+import { listenOnline } from "../../core/util/listenOnline.ts";
 import { wait } from "../../core/util/wait.ts";
 
 type Account = mastodon.v1.Account;
@@ -66,12 +67,12 @@ export function useNotificationExtras(kept?: KeptExtras) {
     void Promise.race([parts, wait(LONGEST_WAIT_MS)]).then(() => setSettled(true));
     await parts;
   }
-  useEffect(() => {
-    const retry = () => {
-      if (hasFailed.current) void reload();
-    };
-    addEventListener("online", retry);
-    return () => removeEventListener("online", retry);
-  }, []);
+  useEffect(
+    () =>
+      listenOnline(() => {
+        if (hasFailed.current) void reload();
+      }),
+    [],
+  );
   return { announcements, followRequests, policy, setPolicy, reload, isSettled };
 }

@@ -6,6 +6,7 @@ import { focusDeck } from "../../core/kit/sheets/focusDeck.ts";
 import { states } from "../../core/state/states.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getCurrentAccountID, updateAccount } from "../../core/storage/accounts.ts";
+import { listenOnline } from "../../core/util/listenOnline.ts";
 import { findRelated, NOBODY, type Related } from "./findRelated.ts";
 
 type Account = mastodon.v1.Account;
@@ -44,7 +45,9 @@ export function useRelatedAccount(
 
   useEffect(() => {
     let isWanted = true;
+    let stopListening = () => {};
     async function find() {
+      stopListening();
       setState("loading");
       try {
         const related = await findRelated(info, instance);
@@ -57,13 +60,13 @@ export function useRelatedAccount(
         if (!isWanted) return;
         setState("error");
         // What could not be asked is asked again when there is a network.
-        addEventListener("online", find, { once: true });
+        stopListening = listenOnline(find);
       }
     }
     void find();
     return () => {
       isWanted = false;
-      removeEventListener("online", find);
+      stopListening();
     };
   }, [info.id, instance]);
 

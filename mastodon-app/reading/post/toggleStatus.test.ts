@@ -6,10 +6,13 @@ import { createStatus } from "../../core/state/testStatuses.ts";
 import { toggleStatus } from "./toggleStatus.ts";
 
 const INSTANCE = "one.example";
-const waitForNetwork = vi.fn<(name: "online", retry: () => void) => void>();
+const waitForNetwork = vi.fn<(retry: () => void) => () => void>(() => () => {});
+vi.mock("../../core/util/listenOnline.ts", () => ({
+  listenOnline: (retry: () => void) => waitForNetwork(retry),
+}));
 
 beforeEach(() => {
-  vi.stubGlobal("addEventListener", waitForNetwork.mockClear());
+  waitForNetwork.mockClear();
   initClient({ instance: INSTANCE, accessToken: "token" });
   saveStatus(createStatus("1", { favourited: false, favouritesCount: 3 }), INSTANCE, {
     sync: true,
@@ -75,7 +78,7 @@ test("a like that arrived although the line broke is shown once the server can b
   saveStatus(createStatus("3"), INSTANCE, { sync: true, skipThreading: true, skipUnfurling: true });
   expect(await toggleStatus("3", INSTANCE, "favourited")).toBe(false);
   await vi.waitFor(() => expect(waitForNetwork).toHaveBeenCalled());
-  waitForNetwork.mock.calls[0]?.[1]();
+  waitForNetwork.mock.calls[0]?.[0]();
   await vi.waitFor(() => expect(getStatus("3", INSTANCE)?.favourited).toBe(true));
 });
 
