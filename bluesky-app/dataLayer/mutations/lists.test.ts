@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ListView, PinnedItem, PostView, PreferenceRecord, Profile } from "../../core/wire.ts";
 import type { LoaderDeps } from "../requests/deps.ts";
-import { createRefusal, HeldAnswers, makePost, makeProfile } from "../requests/fixture.ts";
+import { createOutage, createRefusal, HeldAnswers, makePost, makeProfile } from "../requests/fixture.ts";
 import { createListLoaders } from "../requests/listLoaders.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createListMutations } from "./lists.ts";
@@ -289,4 +289,27 @@ it("blocks a moderation list once, however often it is asked for", async () => {
   blocks.release(0, { uri: "at://block" });
   await Promise.all(both);
   expect(blocks.count).toBe(1);
+});
+
+it("asks once more where an answer got lost, rather than call failed what is done", async () => {
+  const loseFirst = (answer?: object) => vi.fn(async () => answer).mockRejectedValueOnce(createOutage());
+  const api = {
+    createListRecord: loseFirst({ uri: "at://new", cid: "new" }),
+    createListItemRecord: loseFirst({ uri: itemUri(1) }),
+    deleteListItemRecord: loseFirst(),
+    muteModList: loseFirst(),
+    unmuteModList: loseFirst(),
+    blockModList: loseFirst({ uri: "at://block" }),
+    unblockModList: loseFirst(),
+  };
+  const operations = createListMutations(setUpMutations({ api }));
+  const member = makeProfile("did:plc:a");
+  await operations.createList({ currentUser: me, purpose: list.purpose, name: "New" });
+  await operations.addProfileToList(member, list);
+  await operations.removeProfileFromList(member, list, itemUri(1));
+  await operations.muteModList(list);
+  await operations.unmuteModList(list);
+  await operations.blockModList(list);
+  await operations.unblockModList({ ...list, viewer: { blocked: "at://block" } });
+  for (const request of Object.values(api)) expect(request).toHaveBeenCalledTimes(2);
 });

@@ -4,7 +4,7 @@ import { batch, getCurrentTimestamp, loadModule } from "../../core/utils.ts";
 import type { Facet, ListItemView, ListView, ListWithMembership, Profile } from "../../core/wire.ts";
 import { ApiError } from "../../network/api.ts";
 import type { ItemsChange, ListChange } from "../dataStore.ts";
-import { changeAccounts, changeEntry, type MutationDeps } from "./deps.ts";
+import { changeAccounts, changeEntry, type MutationDeps, writeForCertain } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
 import { changedImageUrl, changeImage, definedMembers } from "./records.ts";
 
@@ -148,7 +148,7 @@ export function createListMutations(deps: MutationDeps) {
   async function changeModList(list: ListView, write: () => Promise<ListView["viewer"]>): Promise<void> {
     try {
       await queue.run(`modlist-${list.uri}`, async () => {
-        const viewer = await write();
+        const viewer = await writeForCertain(write);
         changeList(list, (latest) => ({ ...latest, viewer: { ...latest.viewer, ...viewer } }));
       });
     } catch (error) {
@@ -184,7 +184,7 @@ export function createListMutations(deps: MutationDeps) {
         createdAt,
         ...(avatar ? { avatar } : {}),
       };
-      const { uri, cid } = await api.createListRecord(record, form);
+      const { uri, cid } = await writeForCertain(() => api.createListRecord(record, form));
       const creator = definedMembers({
         displayName: currentUser.displayName,
         avatar: currentUser.avatar,
@@ -267,7 +267,7 @@ export function createListMutations(deps: MutationDeps) {
     },
 
     async addProfileToList(profile: Profile, list: Pick<ListView, "uri">): Promise<void> {
-      const { uri } = await api.createListItemRecord(list.uri, profile.did);
+      const { uri } = await writeForCertain(() => api.createListItemRecord(list.uri, profile.did));
       const item = { uri, subject: withoutClientMarks(profile) };
       _patchListMembershipForActor(profile.did, list.uri, item);
       changeMembers(list.uri, (items, isStart) =>
@@ -280,7 +280,7 @@ export function createListMutations(deps: MutationDeps) {
       list: Pick<ListView, "uri">,
       membershipUri: string,
     ): Promise<void> {
-      await api.deleteListItemRecord(membershipUri);
+      await writeForCertain(() => api.deleteListItemRecord(membershipUri));
       _patchListMembershipForActor(profile.did, list.uri, null);
       changeMembers(list.uri, (items) => items.filter(({ subject }) => subject.did !== profile.did));
     },
