@@ -12,6 +12,7 @@ import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
 import { guardAccount } from "../guardAccount.ts";
 import { useLatest } from "../hooks/useLatest.ts";
 import { showFailure } from "../showFailure.ts";
+import { showSlowSaving } from "../showSlowSaving.ts";
 import * as changes from "./favoriteRelayChanges.ts";
 import { getRelaySetId, parseFavoriteTags } from "./favoriteRelayTags.ts";
 import { loadRelaySetEvents } from "./relaySetEvents.ts";
@@ -134,7 +135,7 @@ export function FavoriteRelaysProvider({ children }: { children: ReactNode }) {
       const { pubkey, followAccount, publish, updateFavoriteRelaysEvent } = latest.nostr;
       try {
         if (!pubkey) throw new Error(lookupMessage("You need to login first"));
-        await run({
+        const saving = run({
           pubkey,
           publish,
           updateFavoriteRelaysEvent,
@@ -143,6 +144,7 @@ export function FavoriteRelaysProvider({ children }: { children: ReactNode }) {
           shownUrls: latest.favoriteRelays,
           shownRelaySets: latest.relaySets,
         });
+        await showSlowSaving(saving);
         return true;
       } catch (error) {
         showFailure(whatFailed, error);
