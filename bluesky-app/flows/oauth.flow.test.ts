@@ -126,7 +126,7 @@ test("after signing out the account is one click away, and Back from its server 
   await signIn(page);
   await newPost(page).waitFor();
   page.once("dialog", (question) => question.accept());
-  await page.goto(`${APP_URL}/?force-logout`);
+  await page.goto(`${APP_URL}/?force-logout`, { waitUntil: "commit" });
   const row = page.getByRole("button", { name: `Sign in as @${network.account.handle}` });
   for (let visit = 1; visit <= 2; visit++) {
     await row.click();

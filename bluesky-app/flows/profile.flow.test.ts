@@ -112,6 +112,6 @@ test("visitors see who wants to be seen", async () => {
   await shown(page).getByText("Sign-In Required").waitFor();
   await page.goto("/profile/nobody.test");
   await shown(page).getByText("Invalid handle").waitFor();
-  await page.goto("/profile");
+  await page.goto("/profile", { waitUntil: "commit" });
   await expect.poll(() => page.url()).toContain("/login");
 });

@@ -44,7 +44,7 @@ test("signing in lasts over a reload, and signing out makes room for somebody el
   const marta = await readStored(page, "accessJwt");
 
   page.once("dialog", (question) => question.accept());
-  await page.goto("/?force-logout");
+  await page.goto("/?force-logout", { waitUntil: "commit" });
   await expect.poll(() => page.url()).toContain("/login");
   await page.getByLabel("Username or email").waitFor();
   expect(await readStored(page, "accessJwt")).toBeNull();
@@ -59,7 +59,7 @@ test("Back from the sign-in screen, and from the page after it, leads to where t
   await page.evaluate(() => void window.router.go("/hashtag/kettle"));
   await page.getByRole("button", { name: "Back" }).click();
   await page.waitForURL("**/search?q=kettle");
-  await page.goto("/notifications");
+  await page.goto("/notifications", { waitUntil: "commit" });
   await expect.poll(() => page.url()).toContain("/login?returnTo=%2Fnotifications");
   await page.getByLabel("Username or email").waitFor();
   await page.goBack();

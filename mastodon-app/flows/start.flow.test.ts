@@ -69,11 +69,12 @@ test("a page that loses one of its first scripts is loaded anew, and says so whe
   const page = await openClient({ path: "/version.json", context: { serviceWorkers: "block" } });
   const first = "**/assets/core-*.js";
   await page.route(first, (route) => route.abort("connectionreset"), { times: 1 });
-  await page.goto("/");
+  // Not until it has loaded: the client leaves it before that.
+  await page.goto("/", { waitUntil: "commit" });
   await page.getByRole("link", { name: "Log in" }).first().waitFor();
 
   await page.route(first, (route) => route.abort("connectionreset"));
-  await page.reload();
+  await page.reload({ waitUntil: "commit" });
   await page.getByText("Mirelo could not be loaded.").waitFor();
   await page.unroute(first);
   await page.getByRole("button", { name: "Try again" }).click();
