@@ -103,6 +103,16 @@ it("the next catch-up also reaches what one that broke off has left out", async 
   await expect.element(choice).toBeVisible();
 });
 
+it("a catch-up that failed is tried again for the same hours", async () => {
+  stubServer(({ url }) => (url.pathname.endsWith("/home") ? Response.json({}, { status: 502 }) : []));
+  location.hash = "#/catchup";
+  draw(<Catchup />);
+  await page.getByRole("slider").fill("12");
+  await page.getByRole("button", { name: "Catch up", exact: true }).click();
+  await expect.element(page.getByText("Unable to load posts.").first()).toBeVisible();
+  await expect.element(page.getByRole("slider")).toHaveValue("12");
+});
+
 it("somebody without a display name, or a damaged post, costs nobody the other lines", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   stubServer(() => []);

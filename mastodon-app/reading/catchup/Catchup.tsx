@@ -42,6 +42,8 @@ export function Catchup() {
   const [search, setSearch] = useSearchParams();
   const id = search.get("id");
   const [phase, setPhase] = useState<"start" | "loading" | "results">(id ? "loading" : "start");
+  // Whoever tries again after a failure means the same hours.
+  const [step, setStep] = useState(1);
   const [catchup, setCatchup] = useState<CatchupRecord>();
   const [isHelpOpen, setHelpOpen] = useState(false);
   const page = useRef<HTMLDivElement>(null);
@@ -105,7 +107,9 @@ export function Catchup() {
             )
           }
         />
-        {phase === "start" && <CatchupStart onStart={(duration) => void start(duration)} />}
+        {phase === "start" && (
+          <CatchupStart step={step} onStep={setStep} onStart={(duration) => void start(duration)} />
+        )}
         {phase === "loading" && (
           <div class="state" role="status">
             <Loader abrupt={!id} />

@@ -47,13 +47,15 @@ function CatchupRange({ startAt, endAt }: Pick<CatchupSummary, "startAt" | "endA
 }
 
 export interface CatchupStartProps {
+  /** Where the slider stands, from 1 */
+  step: number;
+  onStep: (step: number) => void;
   /** `duration` in milliseconds; null for everything that there is */
   onStart: (duration: number | null) => void;
 }
 
 /** How far back the user wants to go, and the catch-ups from before. */
-export function CatchupStart({ onStart }: CatchupStartProps) {
-  const [step, setStep] = useState(1);
+export function CatchupStart({ step, onStep, onStart }: CatchupStartProps) {
   const [isUntilLast, setUntilLast] = useState(true);
   const [previous, setPrevious] = useState<readonly CatchupSummary[]>([]);
   const [isExplained, setExplained] = useState(false);
@@ -124,7 +126,7 @@ export function CatchupStart({ onStart }: CatchupStartProps) {
           list="catchup-ranges"
           aria-label={t("Show me all posts from…")}
           aria-valuetext={t(CATCHUP_RANGES[step - 1] as Message)}
-          onInput={({ currentTarget }) => setStep(Number(currentTarget.value))}
+          onInput={({ currentTarget }) => onStep(Number(currentTarget.value))}
         />
         <datalist id="catchup-ranges">
           {CATCHUP_RANGES.map((label, index) => (
