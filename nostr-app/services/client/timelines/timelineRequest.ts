@@ -7,7 +7,6 @@ import type { EventLookups } from "../lookups/eventLookups.ts";
 import type { SubRequest } from "../relayChoice.ts";
 import type { SeenEvents } from "../seenEvents.ts";
 import type { Subscriptions } from "../subscriptions.ts";
-import { mergeTwoTimelines } from "./mergeTimelines.ts";
 import {
   createRefs,
   generateTimelineKey,
@@ -97,13 +96,13 @@ export function subscribeToRequest(
   function handleEvent(event: NostrEvent): void {
     addEventToCache(event);
     if (!isDone) {
-      events.push(event);
+      if (!fragment.some(({ id }) => id === event.id)) events.push(event);
       return;
     }
     if (event.created_at > newestKnownAt) handlers.onNew?.(event);
     save([event]);
     const entry = store.getEntry(timelineKey);
-    if (entry) entry.refs = insertRef(entry.refs, event);
+    if (entry && heardUrls.size > 0) entry.refs = insertRef(entry.refs, event);
   }
 
   /** One relay alone that has sent all it holds is always asked for what comes after its own events. */
@@ -131,6 +130,8 @@ export function subscribeToRequest(
     }
     entry.isSilent = heardUrls.size === 0;
     entry.lateUrls = findLateUrls();
+    // An answer that broke off lacks what lies above the known ones: the next one has to begin there, too.
+    if (entry.isSilent) return [...events, ...known].slice(0, limit);
     const newer = createRefs(events.filter((event) => compareEvents(event, toDated(newestRef)) > 0));
     // Something may be missing between a full page and what was known before.
     const isGapPossible = limit !== undefined && events.length >= limit && newer.length > 0;
@@ -139,7 +140,6 @@ export function subscribeToRequest(
   }
 
   function handleEose(areAllDone: boolean): void {
-    if (fragment.length > 0) events = mergeTwoTimelines(sortEventsNewestFirst(events), fragment);
     if (areAllDone && !isDone) {
       isDone = true;
       // The clock may be wrong, and a future date must not hide what follows.
@@ -179,8 +179,10 @@ export function subscribeToRequest(
     const recalled = needSort ? await recallEvents() : [];
     if (isClosed) return;
     const lateUrls = store.getEntry(timelineKey)?.lateUrls;
-    if (urls.every((url) => lateUrls?.has(url))) fragment = recalled;
-    else known = recalled;
+    if (urls.every((url) => lateUrls?.has(url))) {
+      fragment = recalled;
+      events = [...fragment];
+    } else known = recalled;
     const [newest] = known;
     if (recalled.length > 0) handlers.onEvents(recalled, false);
     subscription = subscribe(urls, newest ? { ...filter, since: newest.created_at + 1 } : filter, {

@@ -84,6 +84,38 @@ test("of a relay whose answer broke off, on a slow line for instance, all is ask
   expect(last().filters[0]?.since).toBe(61);
 });
 
+test("an answer that broke off leaves no gap above what was known, however often one refreshes", async () => {
+  const { last, open } = setUp();
+  const first = await open(9);
+  last().send(createNote(50));
+  last().answer();
+  first.closer();
+  const second = await open(9);
+  last().send(createNote(90));
+  last().giveUp();
+  last().send(createNote(95));
+  expect(second.reports.at(-1)).toEqual([[90, 50], true]);
+  second.closer();
+
+  await open(9);
+  expect(last().filters[0]?.since).toBe(51);
+});
+
+test("what came before an answer broke off stands in the list once, whichever relay sends it again", async () => {
+  const { last, open } = setUp();
+  const urls = [[URL, "wss://slow.example/"]];
+  const first = await open(9, urls);
+  last().send(createNote(50));
+  last().giveUp();
+  first.closer();
+  const { reports } = await open(9, urls);
+  last().send(createNote(60));
+  last().answer();
+  last().send(createNote(50), createNote(40));
+  last().answer();
+  expect(reports.at(-1)).toEqual([[60, 50, 40], true]);
+});
+
 test("several requests report once half of them are complete", async () => {
   const { asked, open } = setUp();
   const { reports, fresh } = await open(3, ["wss://a/", "wss://b/", "wss://c/", "wss://d/"]);
