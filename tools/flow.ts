@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises";
 import { relative, resolve } from "node:path";
-import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
+import { type Browser, type BrowserContextOptions, chromium, type Page, type Route } from "playwright-core";
 import { inject, onTestFinished } from "vitest";
 import type { PracticeFacts } from "../practice/network.ts";
 import { getClient as getDescription } from "./clients.ts";
@@ -84,4 +84,18 @@ export async function openClient({
   });
   await page.goto(path);
   return page;
+}
+
+/** Playwright's own `times` stops listening while the next request may be on its way, and that one then never ends. */
+export async function routeOnce(
+  page: Page,
+  address: string,
+  answer: (route: Route) => Promise<void>,
+): Promise<void> {
+  let isOver = false;
+  await page.route(address, (route) => {
+    if (isOver) return route.fallback();
+    isOver = true;
+    return answer(route);
+  });
 }

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openClient } from "../../tools/flow.ts";
+import { openClient, routeOnce } from "../../tools/flow.ts";
 import { getNetwork } from "./network.ts";
 
 const SEND = "**/xrpc/chat.bsky.convo.sendMessage";
@@ -31,15 +31,11 @@ test("two people talk, react and lose their connection, and nothing is lost or d
   await messages(mei).getByText(`${word} one`).waitFor();
 
   // The message arrives, but its answer is lost on the way, and the network with it.
-  await tomas.route(
-    SEND,
-    async (route) => {
-      await route.fetch();
-      await tomas.context().setOffline(true);
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await routeOnce(tomas, SEND, async (route) => {
+    await route.fetch();
+    await tomas.context().setOffline(true);
+    await route.abort();
+  });
   await write(tomas, `${word} two`);
   await tomas.getByText("Failed to send message").waitFor();
   await tomas.context().setOffline(false);

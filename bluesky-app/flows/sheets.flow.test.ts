@@ -63,11 +63,13 @@ test("the keyboard alone makes a list, puts somebody on it, takes them off and d
   const form = page.getByRole("dialog", { name: "New list" });
   await form.waitFor();
   await keyboard.type(name);
-  await page.route("**/com.atproto.repo.createRecord", (route) => route.abort(), { times: 1 });
+  const creations = "**/com.atproto.repo.createRecord";
+  await page.route(creations, (route) => route.abort());
   await goTo(page, button(form, "Create"), "Shift+Tab");
   await keyboard.press("Enter");
   await form.getByText("Failed to create list. Please try again.").waitFor();
   expect(await form.getByLabel("List Name").inputValue()).toBe(name);
+  await page.unroute(creations);
   await keyboard.press("Enter");
   await page.waitForURL(/\/profile\/bayweather\.test\/lists\//);
 

@@ -1,6 +1,6 @@
 import type { Route } from "playwright-core";
 import { expect, test } from "vitest";
-import { getClient, openClient } from "../../tools/flow.ts";
+import { getClient, openClient, routeOnce } from "../../tools/flow.ts";
 import type {} from "../startup/pageState.ts";
 
 test.each(["start", "app"])(
@@ -10,7 +10,7 @@ test.each(["start", "app"])(
     const script = `**/js/${name}-*.js`;
     const lose = (route: Route) => route.abort("connectionreset");
     const waitForClient = () => page.waitForFunction(() => globalThis.hasLoaded === true);
-    await page.route(script, lose, { times: 1 });
+    await routeOnce(page, script, lose);
     await page.goto("/");
     await waitForClient();
 

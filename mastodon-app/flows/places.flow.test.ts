@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
-import { getClient, openClient } from "../../tools/flow.ts";
+import { getClient, openClient, routeOnce } from "../../tools/flow.ts";
 import { actAs } from "./actAs.ts";
 import { loseAnswer } from "./loseAnswer.ts";
 
@@ -88,7 +88,7 @@ test("the trends stay as they were: a chosen piece of news, its posts, and the h
   const page = await openClient({ account: "juno", hostName: HOST, path: "/version.json" });
   const trends = page.locator("#trending-page");
   // What got lost comes when the network is back.
-  await page.route("**/trends/tags*", (route) => route.abort("connectionreset"), { times: 1 });
+  await routeOnce(page, "**/trends/tags*", (route) => route.abort("connectionreset"));
   await page.goto("/#/trending");
   await trends.getByRole("heading", { name: "Trending News" }).waitFor();
   expect(await trends.locator(".tag-bar").count()).toBe(0);

@@ -1,7 +1,7 @@
 import { request as ask, createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test } from "vitest";
-import { getClient, openClient } from "../../tools/flow.ts";
+import { getClient, openClient, routeOnce } from "../../tools/flow.ts";
 
 const EARLY = ["/api/v1/timelines/home?limit=20", "/api/v1/preferences", "/api/v2/instance"];
 
@@ -68,7 +68,7 @@ test("the page keeps to its own security policy", async () => {
 test("a page that loses one of its first scripts is loaded anew, and says so when that doesn't help", async () => {
   const page = await openClient({ path: "/version.json", context: { serviceWorkers: "block" } });
   const first = "**/assets/core-*.js";
-  await page.route(first, (route) => route.abort("connectionreset"), { times: 1 });
+  await routeOnce(page, first, (route) => route.abort("connectionreset"));
   // Not until it has loaded: the client leaves it before that.
   await page.goto("/", { waitUntil: "commit" });
   await page.getByRole("link", { name: "Log in" }).first().waitFor();
@@ -91,11 +91,16 @@ test("whoever loses the connection while buttons and menus are on their way is t
   await page.context().setOffline(true);
   await retry.click();
   await page.locator("#home-page .timeline-item").first().waitFor();
-  await page.context().setOffline(false);
   await page.context().unroute(isLate);
-  await retry.click();
-  await page.locator("#compose-button").waitFor();
-  expect(await retry.count()).toBe(0);
+  await page.context().setOffline(false);
+  // The client may bring some of it by itself, and the button goes with the last part.
+  await expect
+    .poll(async () => {
+      const isMissing = (await retry.count()) > 0;
+      if (isMissing) await retry.click({ timeout: 5000 }).catch(() => {});
+      return !isMissing && page.locator("#compose-button").isVisible();
+    })
+    .toBe(true);
 });
 
 /** Hands on what the client's server says, but the first answer for a file whose address fits stops halfway. */
