@@ -69,7 +69,6 @@ test("Back from what a notification is about leaves the list where it was", asyn
   await page.locator(".note-page-note").waitFor();
   await page.goBack();
   await row.waitFor();
-  // The heading above comes back a moment later, if at all.
-  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
-  expect(Math.abs((await readTop()) - place)).toBeLessThan(5);
+  // The heading, and what the rows above say, come back a moment later.
+  await expect.poll(async () => Math.abs((await readTop()) - place)).toBeLessThan(5);
 });
