@@ -90,7 +90,8 @@ test("by keyboard alone: down the timeline, into a post, like it, along its thre
   await marking;
   await page.keyboard.press("Backspace");
   await page.locator(".status-deck").waitFor({ state: "detached" });
-  await page.locator("#home-page:focus").waitFor();
+  // The page, or the post itself where it had the focus when it was opened
+  await page.locator("#home-page:focus, #home-page :focus").waitFor();
   // On goes the reader, and not to the same post again.
   await page.keyboard.press("j");
   expect(await marked.getAttribute("href")).not.toBe(opened);
