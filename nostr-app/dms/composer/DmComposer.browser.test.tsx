@@ -9,6 +9,7 @@ import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, emojiService, mediaUploadService } from "../../services/singletons.ts";
 import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
+import type { ReplyTo } from "../engine/sending.ts";
 import { dmService } from "../services.ts";
 import { AttachmentStrip } from "./AttachmentStrip.tsx";
 import { DmComposer } from "./DmComposer.tsx";
@@ -30,7 +31,7 @@ afterEach(async () => {
 
 const nothing = () => {};
 
-async function openComposer(pubkey = ADA) {
+async function openComposer(pubkey = ADA, replyTo: ReplyTo | null = null) {
   const { page, wrapper } = createTestProviders();
   const draw = (isActive: boolean) => (
     <ScreenSizeProvider>
@@ -38,7 +39,7 @@ async function openComposer(pubkey = ADA) {
         <PageActiveContext value={isActive}>
           <DmComposer
             recipientPubkey={BO}
-            replyTo={null}
+            replyTo={replyTo}
             onCancelReply={nothing}
             onReplyClick={nothing}
             onSent={nothing}
@@ -317,4 +318,15 @@ test("a file of a type that the browser doesn't know is sent with its ending", a
   await userEvent.upload(input, new File(["x"], "Garden.QGZ"));
   await getByRole("button", { name: "Send" }).click();
   await expect.poll(() => sendFile.mock.calls[0]?.[3]).toBe("application/qgz");
+});
+
+test("the first of several files carries the quote when nothing is written", async () => {
+  vi.spyOn(mediaUploadService, "upload").mockResolvedValue({ url: "https://m.example/file", tags: [] });
+  const sendFile = vi.spyOn(dmService, "sendFileMessage").mockResolvedValue(createMessage("sent", { at: 0 }));
+  const question = { id: "question", senderPubkey: BO, content: "Which one?", tags: [] };
+  const { getByRole } = await openComposer(ADA, question);
+  const input = document.querySelector("input[type=file]") ?? expect.fail();
+  await userEvent.upload(input, [new File(["one"], "one.txt"), new File(["two"], "two.txt")]);
+  await getByRole("button", { name: "Send" }).click();
+  await expect.poll(() => sendFile.mock.calls.map((call) => call.at(10))).toEqual([question, undefined]);
 });

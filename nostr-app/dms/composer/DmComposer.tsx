@@ -142,9 +142,12 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     setAttachments([]);
     editor.current.focus();
     suggestions.look();
+    // The first of what is sent carries the quote.
+    let answered = replyTo ?? undefined;
     try {
       if (message) {
-        await dmService.sendMessage(accountPubkey, recipientPubkey, message, replyTo ?? undefined, tags);
+        await dmService.sendMessage(accountPubkey, recipientPubkey, message, answered, tags);
+        answered = undefined;
         pieces = [];
       }
       for (const { mimeType, uploaded } of files) {
@@ -161,7 +164,9 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
             dim,
             size,
             thumbHash,
+            answered,
           );
+          answered = undefined;
         }
         files = files.slice(1);
       }

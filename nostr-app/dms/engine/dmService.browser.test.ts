@@ -46,6 +46,21 @@ describe("two devices of one account and a peer", () => {
     expect(heard).toHaveBeenCalledTimes(2);
   });
 
+  test("a photo that answers a message arrives with the quote", async () => {
+    const relays = [getTestRelay("dm-photo")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "Which one?");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["Which one?"]);
+    const question = { id, content: "Which one?", senderPubkey: ada.pubkey, tags: [] };
+    const url = "https://m.example/file";
+    const file = [url, "image/png", new Uint8Array(32), new Uint8Array(12), "00"] as const;
+    await bo.dms.sendFileMessage(bo.pubkey, ada.pubkey, ...file, undefined, undefined, undefined, question);
+    await expect.poll(() => ada.readTexts(bo)).toEqual(["Which one?", url]);
+    const messages = await ada.dms.getMessages(ada.pubkey, bo.pubkey);
+    expect(messages[1]?.replyTo?.content).toBe("Which one?");
+  });
+
   test("five messages at once count as five, and reading them on one device leaves nothing unread", async () => {
     const relays = [getTestRelay("dm-five")];
     const ada = await startReadyDevice(relays);

@@ -320,8 +320,10 @@ export function createSending(deps: SendingDeps) {
       dim?: string,
       size?: number,
       thumbHash?: string,
+      replyTo?: ReplyTo,
     ): Promise<DmMessage> {
       const tags = [
+        ...(replyTo ? [["e", replyTo.id]] : []),
         ["file-type", mimeType],
         ["encryption-algorithm", "aes-gcm"],
         ["decryption-key", bytesToHex(key)],
@@ -331,7 +333,7 @@ export function createSending(deps: SendingDeps) {
         ...(size === undefined ? [] : [["size", String(size)]]),
         ...(thumbHash ? [["thumbhash", thumbHash]] : []),
       ];
-      return sendRumor(sender, recipient, url, tags, AdditionalKind.RUMOR_FILE);
+      return sendRumor(sender, recipient, url, tags, AdditionalKind.RUMOR_FILE, replyTo);
     },
 
     /** Fails before anything shows when it can't be written at all. */
