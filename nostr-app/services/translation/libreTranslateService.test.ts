@@ -17,6 +17,10 @@ test("the user's server is asked under its own path, with the key that it wants"
     api_key: "open sesame",
   });
 
+  // As people type it.
+  await translate("hello", "de", " words.example");
+  expect(String(request.mock.lastCall?.[0])).toBe("https://words.example/translate");
+
   await expect(translate("hello", "de")).rejects.toThrow("LibreTranslate server address is not configured");
   request.mockResolvedValue(Response.json({ error: "Invalid API key" }, { status: 403 }));
   await expect(translate("hello", "de", "https://words.example")).rejects.toThrow("Invalid API key");

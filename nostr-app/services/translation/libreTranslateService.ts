@@ -1,4 +1,5 @@
 import { readText } from "../util/readText.ts";
+import { completeHttpUrl } from "../util/url.ts";
 import { requestTranslation } from "./requestTranslation.ts";
 
 const FAILURE = "Failed to translate";
@@ -8,9 +9,10 @@ export const libreTranslateService = {
   async translate(text: string, target: string, server?: string, apiKey?: string): Promise<string> {
     if (!text) return text;
     if (!server) throw new Error("LibreTranslate server address is not configured");
-    if (!URL.canParse("/translate", server)) throw new Error(FAILURE);
+    const address = completeHttpUrl(server);
+    if (!address) throw new Error(FAILURE);
     const body = { q: text, target, source: "auto", ...(apiKey && { api_key: apiKey }) };
-    const url = new URL("/translate", server);
+    const url = new URL("/translate", address);
     const { isOk, error, answer } = await requestTranslation(url, { method: "POST", body }, FAILURE);
     if (!isOk) throw new Error(error || FAILURE);
     const translated = readText(answer, "translatedText");

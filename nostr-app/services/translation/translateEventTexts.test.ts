@@ -2,8 +2,8 @@ import { expect, test, vi } from "vitest";
 import { createFakeEvent } from "../events/createFakeEvent.ts";
 import { translateEventTexts } from "./translateEventTexts.ts";
 
-/** Marks each line; those that name a part stay. */
-const translate = async (text: string) => text.replace(/^(?!===|$).*$/gm, (line) => `de:${line}`);
+/** Marks each line, and the names of the parts. */
+const translate = async (text: string) => text.replace(/^(=== )?(?=.)/gm, "$1de:");
 
 test.each([
   ["a note", { kind: 1, content: "hi" }, { content: "de:hi" }],
@@ -65,6 +65,13 @@ test("the service reads a poll's question before its options", async () => {
   const service = vi.fn(translate);
   await translateEventTexts(createFakeEvent({ kind: 1068, content: "which?", tags }), service);
   expect(service.mock.calls[0]?.[0].match(/^[a-z].*$/gm)).toEqual(["which?", "left", "right"]);
+});
+
+test("a text that comes back without its parts is no translation", async () => {
+  const article = createFakeEvent({ kind: 30023, content: "text" });
+  await expect(translateEventTexts(article, async () => "Inhalt: Text")).rejects.toThrow(
+    "Translation failed",
+  );
 });
 
 test("what the answer lacks stays as it was", async () => {

@@ -6,6 +6,7 @@ import { getFirstTagValue } from "../events/tags.ts";
 import { readText } from "../util/readText.ts";
 import {
   packTranslationSections,
+  restoreSectionNames,
   type TranslationSections,
   unpackTranslationSections,
 } from "./translationSections.ts";
@@ -53,7 +54,10 @@ export async function translateEventTexts(
   }
   const text = packTranslationSections(listSections(event, contentSection));
   if (!text) return event;
-  const { [contentSection]: content, ...others } = unpackTranslationSections(await translate(text));
+  const sections = unpackTranslationSections(restoreSectionNames(await translate(text), text));
+  // Nobody could tell the event as it was from a translation.
+  if (Object.keys(sections).length === 0) throw new Error("Translation failed");
+  const { [contentSection]: content, ...others } = sections;
   const textTags = TEXT_TAGS[event.kind] ?? [];
   const tags = event.tags.map((tag) => {
     const [name = "", value = "", ...rest] = tag;

@@ -11,6 +11,17 @@ export function packTranslationSections(sections: TranslationSections): string {
     .join("\n\n");
 }
 
+/** However the service has spaced it. */
+const NAME_LINE = /^ *=+ .+ =+ *$/gm;
+
+/** Services translate the names of the parts, too. They get the ones back that were sent, by their order. */
+export function restoreSectionNames(translated: string, sent: string): string {
+  const names = sent.match(NAME_LINE) ?? [];
+  if (translated.match(NAME_LINE)?.length !== names.length) return translated;
+  let position = 0;
+  return translated.replace(NAME_LINE, (line) => names[position++] ?? line);
+}
+
 /** Leaves out what the service has not kept in its form. */
 export function unpackTranslationSections(text: string): Record<string, string> {
   const blocks = text.matchAll(/=== (.+?) ===\n([\s\S]*?)\n=== \1 ===/g);

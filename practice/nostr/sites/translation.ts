@@ -22,14 +22,12 @@ const LANGUAGES: Record<string, string> = {
 };
 
 /**
- * Nobody here speaks all languages: each line is marked with the language that it would be in. Lines between equals
- * signs name the parts of a text and stay as they are.
+ * Nobody here speaks all languages: each line is marked with the language that it would be in. So are the names of a
+ * text's parts, which stand between equals signs.
  */
 function translate(text: string, target: string): string {
   const language = LANGUAGES[target] ?? target;
-  const mark = (line: string) =>
-    line.trim() === "" || /^=== .+ ===$/.test(line) ? line : `[${language}] ${line}`;
-  return text.split("\n").map(mark).join("\n");
+  return text.replace(/^(=== )?(?=.*\S)/gm, `$1[${language}] `);
 }
 
 const refuse = (status: number, error: string, code?: string) =>
