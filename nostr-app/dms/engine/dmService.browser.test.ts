@@ -130,6 +130,26 @@ describe("two devices of one account and a peer", () => {
     expect(await relays[0]?.stored({ kinds: [1059] })).toHaveLength(4);
   });
 
+  test("a message that waits for its signature is still on its way after another account was here", async () => {
+    const relays = [getTestRelay("dm-back")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const approval = Promise.withResolvers<void>();
+    const sign = ada.person.signer.signEvent.getMockImplementation() ?? expect.fail();
+    ada.person.signer.signEvent.mockImplementation(async (draft) => {
+      await approval.promise;
+      return sign(draft);
+    });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "nearly signed");
+    ada.dms.destroy();
+    await ada.start();
+    await ada.dms.getMessages(ada.pubkey, bo.pubkey);
+    expect(ada.dms.getSendingStatus(id)).toBe("sending");
+    approval.resolve();
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["nearly signed"]);
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sent");
+  });
+
   test("a message that did not arrive is still unsent after a restart, and goes out once", async () => {
     const home = [getTestRelay("dm-unsent-home")];
     const away = [getTestRelay("dm-unsent-away")];

@@ -357,6 +357,8 @@ export function createSending(deps: SendingDeps) {
       await Promise.all(
         messages.map(async ({ id, sendState }) => {
           const status = sendingStatuses.get(id);
+          // Another account was here meanwhile, and with it the status went.
+          if (delivering.has(id) && !status) return setStatus(id, "sending");
           if (delivering.has(id) || status === "sent" || status === sendState) return;
           if (!(await isTurnTaken(getTurnName(id)))) return readOutcome(id);
           setStatus(id, "sending");
