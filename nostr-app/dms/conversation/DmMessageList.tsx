@@ -69,7 +69,8 @@ function EmptyList() {
   const t = useMessages();
   // Old messages may be on their way.
   if (useEngineLoading()) return <ListLoading />;
-  return <div className="dm-list-state">{t("No messages yet. Send one!")}</div>;
+  const text = dmService.getIsUnanswered() ? "No relay answered" : "No messages yet. Send one!";
+  return <div className="dm-list-state">{t(text)}</div>;
 }
 
 /** Two frames later what was added has its place. */

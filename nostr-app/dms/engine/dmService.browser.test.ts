@@ -552,6 +552,9 @@ describe("history", () => {
     signEvent.mockClear().mockRejectedValue(new Error("The user has refused"));
     await device.start();
     expect(signEvent).toHaveBeenCalledTimes(1);
+    expect(device.dms.getIsUnanswered()).toBe(true);
+    await locked.behave({ demandsAuth: false });
+    await expect.poll(device.dms.getIsUnanswered).toBe(false);
   });
 
   test("who was away while a relay wanted a login hears from it on coming back", async () => {

@@ -157,6 +157,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
       signal,
       end: () => abort.abort(),
       isStarted: false,
+      isUnanswered: false,
     };
     state.account = account;
     state.run = run;
@@ -216,6 +217,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     resetEncryption,
     destroy,
     getIsLoading,
+    getIsUnanswered: () => state.run?.isUnanswered === true,
 
     /** Starts anew for the same account and key, with its relays of now. */
     async reinit(): Promise<void> {

@@ -26,6 +26,8 @@ export interface EngineRun {
   signal: AbortSignal;
   end: () => void;
   isStarted: boolean;
+  /** None of the account's relays has told what it holds, so there may be more messages than this device has. */
+  isUnanswered: boolean;
 }
 
 /** What all parts of the engine share. */

@@ -150,7 +150,10 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     async function sync(relayUrl: string): Promise<void> {
       if (failedLogins.has(relayUrl)) return;
       try {
-        if (await historySync.syncRelay(run, relayUrl, processPage)) return;
+        if (await historySync.syncRelay(run, relayUrl, processPage)) {
+          run.isUnanswered = false;
+          return;
+        }
       } catch (error) {
         if (signal.aborted) return;
         console.error("[DM] failed to fetch messages:", error);
@@ -189,6 +192,7 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     };
     globalThis.window?.addEventListener("online", requestAll, { signal });
     isSyncing = true;
+    run.isUnanswered = true;
     lastSyncAt = performance.now();
     await Promise.all(
       relayUrls.map(async (relayUrl) => {

@@ -1,4 +1,4 @@
-import { Inbox, MessagesSquare } from "lucide-react";
+import { CloudOff, Inbox, MessagesSquare } from "lucide-react";
 import { useState } from "react";
 import { UserItemSkeleton } from "../../accounts/people/UserItemSkeleton.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -22,17 +22,28 @@ export interface ConversationItemProps {
 interface ConversationListProps {
   conversations: DmConversation[];
   tab: ConversationTab;
+  /** An empty list doesn't mean that there is nothing. */
+  isUnanswered: boolean;
   onConversationClick: (conversation: DmConversation) => void;
   onDelete: (conversation: DmConversation) => void;
   onSwipeStateChange: (isPullable: boolean) => void;
 }
 
 export function ConversationList(props: ConversationListProps) {
-  const { conversations, tab, onConversationClick, onDelete, onSwipeStateChange } = props;
+  const { conversations, tab, isUnanswered, onConversationClick, onDelete, onSwipeStateChange } = props;
   const t = useMessages();
   const [ConversationItem] = useState(() =>
     isMobileDevice() ? SwipeableConversationItem : ContextMenuConversationItem,
   );
+  if (conversations.length === 0 && isUnanswered) {
+    return (
+      <Notice
+        icon={<CloudOff />}
+        title={t("No relay answered")}
+        text={t("Try again later or check your connection")}
+      />
+    );
+  }
   if (conversations.length === 0) {
     return tab === "messages" ? (
       <Notice

@@ -29,7 +29,7 @@ export function MessagesPage() {
   const { push } = useSecondaryPage();
   const { mutePubkeySet } = useMuteList();
   const { getMinTrustScore } = useUserTrust();
-  const { conversations, status, reload, deleteConversation } = useConversations();
+  const { conversations, status, isUnanswered, reload, deleteConversation } = useConversations();
   const isFetching = useEngineLoading();
   const trustedPeers = useTrustedPeers(conversations, getMinTrustScore(TrustScoreFilterId.DM));
   const [tab, setTab] = useState<ConversationTab>("messages");
@@ -93,6 +93,7 @@ export function MessagesPage() {
           <ConversationList
             conversations={lists[tab]}
             tab={tab}
+            isUnanswered={isUnanswered}
             onConversationClick={(conversation) => push(toDm(conversation.pubkey))}
             onDelete={setToDelete}
             onSwipeStateChange={setIsPullable}

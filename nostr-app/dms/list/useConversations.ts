@@ -9,6 +9,8 @@ interface ConversationList {
   owner: unknown;
   status: "loading" | "default" | "error";
   conversations: DmConversation[];
+  /** There may be more that no relay could tell of. */
+  isUnanswered?: boolean;
 }
 
 const NONE: DmConversation[] = [];
@@ -25,7 +27,9 @@ export function useConversations() {
     if (!pubkey) return;
     try {
       const conversations = await runs.run(() => dmService.getConversations(pubkey));
-      if (conversations) setList({ owner: account, status: "default", conversations });
+      if (!conversations) return;
+      const isUnanswered = dmService.getIsUnanswered();
+      setList({ owner: account, status: "default", conversations, isUnanswered });
     } catch (error) {
       console.error("Failed to load conversations:", error);
       setList((shown) =>
@@ -56,6 +60,7 @@ export function useConversations() {
   return {
     status: isOwn ? list.status : "loading",
     conversations: isOwn ? conversations : NONE,
+    isUnanswered: isOwn && list.isUnanswered === true,
     reload,
 
     /** It leaves the list at once, and comes back when it could not be deleted. */
