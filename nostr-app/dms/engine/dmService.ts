@@ -217,7 +217,8 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     resetEncryption,
     destroy,
     getIsLoading,
-    getIsUnanswered: () => state.run?.isUnanswered === true,
+    /** Only once the start is over: until then the relays may still answer. */
+    getIsUnanswered: () => state.run?.isStarted === true && state.run.isUnanswered,
 
     /** Starts anew for the same account and key, with its relays of now. */
     async reinit(): Promise<void> {
