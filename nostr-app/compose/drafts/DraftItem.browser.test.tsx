@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
@@ -25,12 +25,13 @@ async function drawFailed(changes: Partial<SignedPost>) {
     ...changes,
   };
   await indexedDbService.putPostDraft(entry);
+  const push = vi.fn();
   const { wrapper: Providers } = createTestProviders();
   await render(
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+          <SecondaryPageContext value={{ push, pop: () => {} }}>
             <DraftItem entry={entry} onEdit={() => {}} />
           </SecondaryPageContext>
         </Providers>
@@ -38,17 +39,32 @@ async function drawFailed(changes: Partial<SignedPost>) {
     </ScreenSizeProvider>,
   );
   await expect.element(page.getByText('It waits until you press "Retry".')).toBeVisible();
-  await page.getByRole("button", { name: "Delete" }).click();
-  return { isKept: async () => (await indexedDbService.getPostDraft(entry.id)) !== undefined };
+  return {
+    push,
+    async pressDelete() {
+      await page.getByRole("button", { name: "Delete" }).click();
+      return { isKept: async () => (await indexedDbService.getPostDraft(entry.id)) !== undefined };
+    },
+  };
 }
 
+test("the words of a post that no relay takes can be copied, and nothing in it leads away", async () => {
+  const { push } = await drawFailed({ signedEvent: juno.sign({ content: "Soup #soup" }) });
+  await page.getByRole("link", { name: "#soup" }).click();
+  expect(push).not.toHaveBeenCalled();
+  await page.getByText("Soup", { exact: true }).dblClick();
+  expect(String(getSelection()).trim()).toBe("Soup");
+});
+
 test("a failed post that is nowhere else goes at once", async () => {
-  const { isKept } = await drawFailed({});
+  const { pressDelete } = await drawFailed({});
+  const { isKept } = await pressDelete();
   await expect.poll(isKept).toBe(false);
 });
 
 test("whoever deletes a post that may be out learns that it stays there", async () => {
-  const { isKept } = await drawFailed({ mayBeOut: true });
+  const { pressDelete } = await drawFailed({ mayBeOut: true });
+  const { isKept } = await pressDelete();
   const question = page.getByRole("alertdialog");
   await expect.element(question).toHaveTextContent("Some relays may have this note already");
   expect(await isKept()).toBe(true);

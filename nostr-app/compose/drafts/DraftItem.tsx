@@ -1,5 +1,5 @@
 import { ChevronDown, RefreshCw, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { ContentPreview } from "../../notes/contentPreview/ContentPreview.tsx";
 import { FormattedTimestamp } from "../../notes/inline/FormattedTimestamp.tsx";
@@ -121,6 +121,12 @@ function DeleteQuestion({ isOpen, onAnswer }: DeleteQuestionProps) {
   );
 }
 
+/** Nothing in the post leads away, but its words can be copied: relays that never take it must not cost them. */
+function dropPress(press: MouseEvent): void {
+  press.preventDefault();
+  press.stopPropagation();
+}
+
 function FailedItem({ post }: { post: SignedPost }) {
   const t = useMessages();
   const [isReasonShown, setIsReasonShown] = useState(false);
@@ -135,7 +141,7 @@ function FailedItem({ post }: { post: SignedPost }) {
   return (
     <li className="draft-item" data-failed>
       <Updated entry={post} />
-      <div inert>
+      <div onClickCapture={dropPress}>
         <NoteView event={post.signedEvent} hideHeader showFull />
       </div>
       <p className="draft-hint">{t('It waits until you press "Retry".')}</p>
