@@ -23,6 +23,7 @@ import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import type { PinList } from "../../providers/contexts/PinListContext.ts";
 import { copyText } from "../../providers/copyText.ts";
 import { showFailure } from "../../providers/showFailure.ts";
+import { showSlowSaving } from "../../providers/showSlowSaving.ts";
 import { getNoteBech32Id } from "../../services/events/bech32Ids.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isListTagOf } from "../../services/events/listedEvents.ts";
@@ -105,7 +106,7 @@ function getBookmarkAction(event: NostrEvent, { nostr, bookmarks }: NoteActionDe
     label: t(isBookmarked ? "Remove bookmark" : "Bookmark"),
     icon: isBookmarked ? BookmarkX : Bookmark,
     isFirst: true,
-    run: () => nostr.checkLogin(() => change(event)),
+    run: () => nostr.checkLogin(() => showSlowSaving(change(event))),
   };
 }
 
@@ -123,12 +124,13 @@ function getPinAction(event: NostrEvent, { pinnedEventHexIdSet, pin, unpin }: Pi
 export function getMuteActions(author: string, muteList: MuteList): NoteAction[] {
   const { mutePubkeySet, unmutePubkey, mutePubkeyPrivately, mutePubkeyPublicly } = muteList;
   const look = { isDestructive: true, icon: BellOff };
+  const save = (change: (pubkey: string) => Promise<void>) => () => showSlowSaving(change(author));
   if (mutePubkeySet.has(author)) {
-    return [{ ...look, label: t("Unmute user"), icon: Bell, isFirst: true, run: () => unmutePubkey(author) }];
+    return [{ ...look, label: t("Unmute user"), icon: Bell, isFirst: true, run: save(unmutePubkey) }];
   }
   return [
-    { ...look, label: t("Mute user privately"), isFirst: true, run: () => mutePubkeyPrivately(author) },
-    { ...look, label: t("Mute user publicly"), run: () => mutePubkeyPublicly(author) },
+    { ...look, label: t("Mute user privately"), isFirst: true, run: save(mutePubkeyPrivately) },
+    { ...look, label: t("Mute user publicly"), run: save(mutePubkeyPublicly) },
   ];
 }
 
