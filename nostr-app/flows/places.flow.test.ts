@@ -1,4 +1,4 @@
-import { npubEncode } from "nostr-tools/nip19";
+import { naddrEncode, npubEncode } from "nostr-tools/nip19";
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -58,6 +58,14 @@ test.each([
     await page.getByText(content).locator("visible=true").first().waitFor();
   }
   expect(errors).toEqual([]);
+});
+
+test("the code that draws an article is on its way before the article is found", async () => {
+  const address = { kind: 30023, pubkey: getPerson("edda").pubkey, identifier: "nobody has written it" };
+  const page = await openClient({ path: "/version.json" });
+  const request = page.waitForRequest(/\/LongFormArticle-.*\.js/);
+  await page.goto(`/notes/${naddrEncode(address)}`, { waitUntil: "commit" });
+  await request;
 });
 
 test("an address with nonsense in it brings nothing down", async () => {

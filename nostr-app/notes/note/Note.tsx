@@ -17,7 +17,7 @@ import { NsfwDisplayPolicy } from "../../services/constants/policies.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isNsfwEvent } from "../../services/events/tags.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
-import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
+import { preparablePage } from "../../ui/navigation/lazyPage.tsx";
 import { Skeleton } from "../../ui/Skeleton.tsx";
 import { Content } from "../content/Content.tsx";
 import { EventErrorBoundary } from "../contentPreview/EventErrorBoundary.tsx";
@@ -39,7 +39,12 @@ import { ZapReceiptNote } from "../kinds/ZapReceiptNote.tsx";
 import { PollNote } from "../polls/PollNote.tsx";
 import { HiddenNote } from "./HiddenNote.tsx";
 
-const LongFormArticle = lazyPage(async () => (await import("../kinds/LongFormArticle.tsx")).LongFormArticle);
+const { Page: LongFormArticle, prepare: prepareArticle } = preparablePage(
+  async () => (await import("../kinds/LongFormArticle.tsx")).LongFormArticle,
+);
+
+/** Call when an article is about to be drawn in full. */
+export { prepareArticle };
 
 interface NoteProps {
   event: NostrEvent;

@@ -7,6 +7,7 @@ import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
+import { prepareOpeningNote } from "./prepareOpeningNote.ts";
 import { startSession } from "./startSession.ts";
 import { hideLastScreen, takeOver } from "./takeOver.ts";
 
@@ -24,6 +25,7 @@ export async function startApplication(): Promise<void> {
   const root = document.getElementById("root");
   if (!root) throw new Error("The page has no root element");
   void afterFirstNotes().then(forgetEarlyAnswers);
+  prepareOpeningNote(window.location.pathname);
   await startSession();
   hideLastScreen();
   createRoot(root).render(

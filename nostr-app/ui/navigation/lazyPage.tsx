@@ -119,12 +119,21 @@ function PageFailure({ onRetry, arrival }: PageFailureProps) {
  * A component whose code comes when it is first drawn. Draw it inside a `Suspense`. Where that shows something to work
  * with, `Meanwhile` is the same for as long as the code fails to come.
  */
-export function lazyPage<Props extends object>(
+export const lazyPage = <Props extends object>(
   fetchPage: () => Promise<ComponentType<Props>>,
   Meanwhile?: ComponentType<Props>,
-): ComponentType<Props> {
+): ComponentType<Props> => preparablePage(fetchPage, Meanwhile).Page;
+
+/** The same for what can be foreseen: with its code fetched by `prepare` it is drawn at once. */
+export function preparablePage<Props extends object>(
+  fetchPage: () => Promise<ComponentType<Props>>,
+  Meanwhile?: ComponentType<Props>,
+): { Page: ComponentType<Props>; prepare: () => Promise<void> } {
   const code = createPageCode(fetchPage);
-  return (props) => <LazyPage code={code} props={props} Meanwhile={Meanwhile} />;
+  return {
+    Page: (props) => <LazyPage code={code} props={props} Meanwhile={Meanwhile} />,
+    prepare: code.prepare,
+  };
 }
 
 /**
