@@ -94,9 +94,12 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
 }
 
 describe("a zap", () => {
-  test("doesn't blame the recipient's address for a missing network", async () => {
+  test.each<[string, () => Promise<Response>]>([
+    ["a missing network", () => Promise.reject(new TypeError("Failed to fetch"))],
+    ["a server that is down", async () => new Response("<h1>Bad Gateway</h1>", { status: 502 })],
+  ])("doesn't blame the recipient's address for %s", async (_, answer) => {
     const { zap } = startService();
-    fetchPage.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+    fetchPage.mockImplementationOnce(answer);
     await expect(zap()).rejects.toThrow("Try again later or check your connection");
   });
 
