@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
@@ -25,13 +25,12 @@ async function drawFailed(changes: Partial<SignedPost>) {
     ...changes,
   };
   await indexedDbService.putPostDraft(entry);
-  const push = vi.fn();
   const { wrapper: Providers } = createTestProviders();
   await render(
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push, pop: () => {} }}>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
             <DraftItem entry={entry} onEdit={() => {}} />
           </SecondaryPageContext>
         </Providers>
@@ -39,32 +38,26 @@ async function drawFailed(changes: Partial<SignedPost>) {
     </ScreenSizeProvider>,
   );
   await expect.element(page.getByText('It waits until you press "Retry".')).toBeVisible();
-  return {
-    push,
-    async pressDelete() {
-      await page.getByRole("button", { name: "Delete" }).click();
-      return { isKept: async () => (await indexedDbService.getPostDraft(entry.id)) !== undefined };
-    },
-  };
+  return { isKept: async () => (await indexedDbService.getPostDraft(entry.id)) !== undefined };
 }
 
-test("the words of a post that no relay takes can be copied, and nothing in it leads away", async () => {
-  const { push } = await drawFailed({ signedEvent: juno.sign({ content: "Soup #soup" }) });
-  await page.getByRole("link", { name: "#soup" }).click();
-  expect(push).not.toHaveBeenCalled();
-  await page.getByText("Soup", { exact: true }).dblClick();
-  expect(String(getSelection()).trim()).toBe("Soup");
+test("the words of a post that no relay takes can be copied", async () => {
+  const writeText = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  onTestFinished(() => writeText.mockRestore());
+  await drawFailed({});
+  await page.getByRole("button", { name: "Copy" }).click();
+  expect(writeText).toHaveBeenCalledWith("Soup at eight");
 });
 
 test("a failed post that is nowhere else goes at once", async () => {
-  const { pressDelete } = await drawFailed({});
-  const { isKept } = await pressDelete();
+  const { isKept } = await drawFailed({});
+  await page.getByRole("button", { name: "Delete" }).click();
   await expect.poll(isKept).toBe(false);
 });
 
 test("whoever deletes a post that may be out learns that it stays there", async () => {
-  const { pressDelete } = await drawFailed({ mayBeOut: true });
-  const { isKept } = await pressDelete();
+  const { isKept } = await drawFailed({ mayBeOut: true });
+  await page.getByRole("button", { name: "Delete" }).click();
   const question = page.getByRole("alertdialog");
   await expect.element(question).toHaveTextContent("Some relays may have this note already");
   expect(await isKept()).toBe(true);

@@ -1,13 +1,16 @@
 import { ChevronDown, RefreshCw, Trash2 } from "lucide-react";
-import { type MouseEvent, useState } from "react";
+import type { NostrEvent } from "nostr-tools/core";
+import { useState } from "react";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { ContentPreview } from "../../notes/contentPreview/ContentPreview.tsx";
 import { FormattedTimestamp } from "../../notes/inline/FormattedTimestamp.tsx";
 import { NoteView } from "../../notes/note/NoteView.tsx";
+import { copyText } from "../../providers/copyText.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
 import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { getFirstTagValue } from "../../services/events/tags.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import {
@@ -121,11 +124,8 @@ function DeleteQuestion({ isOpen, onAnswer }: DeleteQuestionProps) {
   );
 }
 
-/** Nothing in the post leads away, but its words can be copied: relays that never take it must not cost them. */
-function dropPress(press: MouseEvent): void {
-  press.preventDefault();
-  press.stopPropagation();
-}
+/** A highlight's content is somebody else's. */
+const getWrittenText = (event: NostrEvent) => getFirstTagValue(event, "comment") ?? event.content;
 
 function FailedItem({ post }: { post: SignedPost }) {
   const t = useMessages();
@@ -138,10 +138,14 @@ function FailedItem({ post }: { post: SignedPost }) {
     await postDraftService.retry(post.id).catch(showReason);
     setIsRetrying(false);
   }
+  async function handleCopy() {
+    const isCopied = await copyText(getWrittenText(post.signedEvent));
+    if (isCopied) toast.success(t("Copied to Clipboard"));
+  }
   return (
     <li className="draft-item" data-failed>
       <Updated entry={post} />
-      <div onClickCapture={dropPress}>
+      <div inert>
         <NoteView event={post.signedEvent} hideHeader showFull />
       </div>
       <p className="draft-hint">{t('It waits until you press "Retry".')}</p>
@@ -158,6 +162,10 @@ function FailedItem({ post }: { post: SignedPost }) {
       )}
       {isReasonShown && <p className="draft-reason">{post.error}</p>}
       <div className="draft-actions">
+        {/* Relays that never take it must not cost the words. */}
+        <Button variant="ghost" onClick={handleCopy}>
+          {t("Copy")}
+        </Button>
         <Button
           variant="ghost-destructive"
           onClick={() => (post.mayBeOut ? setIsAsking(true) : deleteEntry(post.id))}
