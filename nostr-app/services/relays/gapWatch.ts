@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 
-/** Many relays send no more than a hundred events, or some hundreds, and don't say so. */
-const ROUND_COUNT = 100;
+/** Many relays send no more than fifty events, a hundred or some hundreds, and don't say so. */
+const ROUND_COUNT = 50;
 
 /**
  * Watches what one relay sends to one question, over all connections. It sends only as many events as it was asked for,

@@ -441,6 +441,7 @@ describe("a subscription to many relays", () => {
 
   test.each([
     [99, []],
+    [50, [1]],
     [100, [1]],
   ])(
     "takes %i events for all that a relay sends at a time when it has been asked for more: %j",
