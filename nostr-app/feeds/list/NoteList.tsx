@@ -101,7 +101,10 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
         showNewNotesDirectly || isTopInView(anchor.current)
           ? arrivals
           : chooseDirectArrivals(arrivals, { events, items, areAlgoRelays }),
-      isReadingBelow: () => !isTopInView(anchor.current),
+      isReadingBelow(olderThan = Number.POSITIVE_INFINITY) {
+        const last = list.visibleItems.at(-1);
+        return !isTopInView(anchor.current) && last !== undefined && last.event.created_at < olderThan;
+      },
       showRelayCloseReason,
     },
   );

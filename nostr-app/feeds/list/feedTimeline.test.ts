@@ -26,7 +26,7 @@ interface Asked extends TimelineHandlers, Pick<TimelineOptions, "startLogin"> {
 function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]> = Promise.resolve([])) {
   const asked: Asked[] = [];
   const pages: ((events: NostrEvent[]) => void)[] = [];
-  const reader = { isAtTop: true, needsAll: false, toasts: [] as string[], loginCount: 0 };
+  const reader = { isAtTop: true, needsAll: false, lastSeen: 0, toasts: [] as string[], loginCount: 0 };
   const timeline = createFeedTimeline(
     {
       client: {
@@ -51,7 +51,8 @@ function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]>
         reader.loginCount += 1;
       },
       chooseDirect: (arrivals) => (reader.isAtTop ? arrivals : []),
-      isReadingBelow: () => (reader.needsAll ? undefined : !reader.isAtTop),
+      isReadingBelow: (olderThan = Number.POSITIVE_INFINITY) =>
+        reader.needsAll ? undefined : !reader.isAtTop && reader.lastSeen < olderThan,
       onRelayClose: (url) => void reader.toasts.push(url),
     },
   );
@@ -200,6 +201,21 @@ test("after the device has slept the older notes go too, but not while somebody 
   last().onNew?.(createNote(95));
   expect(lists().events).toEqual([95, 90, 80]);
   expect(timeline.get().gapCount).toBe(2);
+});
+
+test("who goes down while a relay is still silent finds no gap further below", async () => {
+  const { timeline, reader, last, lists } = setUp();
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(40, 30, 20, 10), false);
+  last().onGap?.(30);
+  Object.assign(reader, { isAtTop: false, lastSeen: 20 });
+  last().onEvents(createNotes(40, 30, 20, 10), true);
+  expect(lists().events).toEqual([40, 30, 20, 10]);
+  reader.lastSeen = 30;
+  last().onGap?.(30);
+  expect(lists().events).toEqual([40, 30]);
+  expect(timeline.get().gapCount).toBe(1);
 });
 
 test.each([

@@ -45,8 +45,11 @@ export interface FeedHandlers {
   startLogin: () => void;
   /** Which arrivals join the list at once; the others wait. */
   chooseDirect: (arrivals: NostrEvent[], events: NostrEvent[]) => NostrEvent[];
-  /** Somebody reads further down, and must not lose the place. A list that can't tell needs all of its events. */
-  isReadingBelow?: () => boolean | undefined;
+  /**
+   * Somebody reads further down, and must not lose the place; with a time, in seconds, only whoever has come to what is
+   * older. A list that can't tell needs all of its events.
+   */
+  isReadingBelow?: (olderThan?: number) => boolean | undefined;
   onRelayClose?: (url: string, reason: string) => void;
 }
 
@@ -175,8 +178,10 @@ export function createFeedTimeline(
 
   /** While new events wait, the reader does it by asking for them. */
   function closeGap(): void {
-    if (gapBefore === undefined || store.get().newEvents.length > 0 || handlers.isReadingBelow?.()) return;
-    joinNewEvents();
+    const { newEvents, restsOnStored } = store.get();
+    if (gapBefore === undefined || newEvents.length > 0) return;
+    // Stored notes may go together with the gap, whatever their date.
+    if (!handlers.isReadingBelow?.(restsOnStored ? undefined : gapBefore)) joinNewEvents();
   }
 
   /** Nothing waits any more: what is older than a gap goes, also what was stored, and comes back page by page. */

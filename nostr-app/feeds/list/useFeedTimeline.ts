@@ -29,7 +29,7 @@ export function useFeedTimeline(request: FeedRequest, options: FeedOptions) {
     createFeedTimeline(DEPS, request, {
       startLogin: () => getHandlers().startLogin(),
       chooseDirect: (...arrivals) => getHandlers().chooseDirect(...arrivals),
-      isReadingBelow: () => getHandlers().isReadingBelow?.(),
+      isReadingBelow: (olderThan) => getHandlers().isReadingBelow?.(olderThan),
       onRelayClose(url, reason) {
         if (getHandlers().showRelayCloseReason && !isExpectedRelayCloseReason(reason)) {
           toast.error(`${url}: ${reason}`);
