@@ -458,6 +458,18 @@ describe("a subscription to many relays", () => {
     },
   );
 
+  test("knows of no gap below events that nobody has asked for", async () => {
+    const { pool, last } = setUp((socket) => socket.open());
+    const ongap = vi.fn();
+    subscribeToRelays(pool, [URL], [{ kinds: [1], until: 100, limit: 200 }], { ongap });
+    await settle();
+    const [id] = last().subscriptionIds;
+    for (let time = 150; time > 100; time--) last().say("EVENT", id, createNote("", time));
+    last().say("EOSE", id);
+    await settle();
+    expect(ongap).not.toHaveBeenCalled();
+  });
+
   test("waits no longer for a relay that stayed silent before, until it is heard again, however late", async () => {
     const slowUrl = "wss://slow.example/";
     const { pool, sockets, calls, handlers } = setUp((socket) => socket.open());

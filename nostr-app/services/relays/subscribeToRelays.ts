@@ -127,7 +127,8 @@ export function subscribeToRelays(
           hear(url, state);
           if (isClosed) return;
           state.isAnswered = true;
-          state.gaps.take(event);
+          // Some relays send the same events to every question; that says nothing of what they hold.
+          if (matchFilters(filters, event)) state.gaps.take(event);
           handlers.receivedEvent?.(sender, event);
         },
         alreadyHaveEvent: handlers.alreadyHaveEvent,
