@@ -154,6 +154,21 @@ test("after the device has slept, what is missing joins the events that are ther
   expect(pages).toHaveLength(4);
 });
 
+test("one event from years ago doesn't have all since then loaded", async () => {
+  const { service, pages, last, answer, times } = setUp();
+  void service.start(ANNA);
+  await settle();
+  answer(create(900), create(5));
+  last().onGap?.(900);
+  for (let index = 0; index < 50; index++) {
+    pages[index]?.([create(899 - index)]);
+    await settle();
+  }
+  expect(pages).toHaveLength(10);
+  expect(times()).toEqual(Array.from({ length: 11 }, (_, index) => 900 - index));
+  expect(service.hasMore()).toBe(true);
+});
+
 test("a relay that was silent, and one that was lost, are asked again alone", async () => {
   const { service, asked, last, answer, times } = setUp();
   void service.start(ANNA);

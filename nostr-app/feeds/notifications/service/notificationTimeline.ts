@@ -9,6 +9,8 @@ import { keepRelaysConnected, watchSilentRelays } from "../../../services/relays
 import { getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
 
 const MAX_RELAYS = 5;
+/** More than a night brings. A relay with few notifications has some from years ago. */
+const MAX_PAGES_OF_GAP = 10;
 
 /**
  * Puts what was stored on an earlier visit behind and between what the relays sent, both newest first. Stored events
@@ -120,7 +122,12 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       isFilling = true;
       const isEventBelow = () => (events.at(-1)?.created_at ?? Number.POSITIVE_INFINITY) <= (until ?? 0);
       try {
-        while (isEventBelow() && (await loadMore()));
+        let pageCount = 0;
+        while (isEventBelow() && pageCount < MAX_PAGES_OF_GAP && (await loadMore())) pageCount += 1;
+        // They come back with the pages down to them.
+        if (pageCount === MAX_PAGES_OF_GAP) {
+          setEvents(events.filter(({ created_at }) => created_at > (until ?? 0)));
+        }
       } catch (error) {
         console.warn("[notifications] what is missing comes at the end of the list:", error);
       }
