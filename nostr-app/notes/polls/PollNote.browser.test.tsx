@@ -43,3 +43,25 @@ test("silent relays are not taken for a poll without votes, and whoever asks aga
   await expect.poll(() => failure.mock.calls).toEqual([["No relay answered"]]);
   expect(screen.getByText("0 votes").elements()).toEqual([]);
 });
+
+test("a vote that only other relays take than the poll's is not called counted", async () => {
+  vi.spyOn(clientService, "fetchEvents").mockImplementation(async (urls, _, options) => {
+    for (const url of urls) options?.onanswer?.(url);
+    return [];
+  });
+  vi.spyOn(clientService, "publishEvent").mockRejectedValue(new Error("blocked: not a member"));
+  const failure = vi.spyOn(toast, "error").mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const tags = [
+    ["option", "a", "Soup"],
+    ["relay", "wss://relay.example/"],
+  ];
+  const { page, wrapper } = createTestProviders();
+  const poll = createFakeEvent({ id: "6".repeat(64), kind: 1068, tags });
+  const screen = await render(<PollNote event={poll} />, { wrapper });
+  page.logIn({ pubkey: "a".repeat(64), publish: async () => createFakeEvent({ kind: 1018 }) });
+  await screen.getByRole("button", { name: "Soup" }).click();
+  await screen.getByRole("button", { name: "Vote", exact: true }).click();
+  await expect.poll(() => failure.mock.calls[0]?.[0]).toBe("Failed to vote: blocked: not a member");
+  await expect.element(screen.getByText("0 votes")).toBeVisible();
+});

@@ -10,6 +10,7 @@ import { toast } from "../../providers/toast.ts";
 import { PollType } from "../../services/constants/policies.ts";
 import { createPollResponseDraftEvent } from "../../services/events/actionDrafts.ts";
 import type { PollMetadata } from "../../services/events/polls.ts";
+import { clientService } from "../../services/singletons.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { isElementInViewport } from "../../services/util/viewport.ts";
@@ -105,6 +106,21 @@ export function usePoll(event: NostrEvent, poll: PollMetadata, box: RefObject<El
   const isOver = hasEnded(now);
   const canVote = !isOver && ownVotes.length === 0;
 
+  /** Other relays may have taken the vote, but it counts only where the poll's votes are collected. */
+  async function confirmBallot(ballot: NostrEvent, relayUrls: string[]): Promise<void> {
+    // Some relays have it and never say so.
+    const look = async () => {
+      if (getVotes(await loadAnyway()).length === 0) throw new AggregateError([]);
+    };
+    try {
+      await Promise.any([look(), ...relayUrls.map((url) => clientService.publishEvent([url], ballot))]);
+    } catch (error) {
+      await look().catch(() => {
+        throw error;
+      });
+    }
+  }
+
   /** Gives whether the choice has been published. */
   async function publishVote(optionIds: string[]): Promise<boolean> {
     if (!pubkey) return false;
@@ -114,7 +130,9 @@ export function usePoll(event: NostrEvent, poll: PollMetadata, box: RefObject<El
       if (getVotes(known).length > 0) return false;
       const additionalRelayUrls = await getPollRelays(event.pubkey, poll);
       checkAccount();
-      await publish(createPollResponseDraftEvent(event, optionIds), { additionalRelayUrls });
+      const ballot = await publish(createPollResponseDraftEvent(event, optionIds), { additionalRelayUrls });
+      checkAccount();
+      await confirmBallot(ballot, additionalRelayUrls);
       pollResultsService.addPollResponse(event.id, pubkey, optionIds);
     } catch (error) {
       showFailure(t("Failed to vote"), error);
