@@ -41,12 +41,19 @@ async function drawFailed(changes: Partial<SignedPost>) {
   return { isKept: async () => (await indexedDbService.getPostDraft(entry.id)) !== undefined };
 }
 
-test("the words of a post that no relay takes can be copied", async () => {
+test.each([
+  ["a post", {}, "Soup at eight"],
+  [
+    "a poll",
+    { kind: 1068, content: "Soup?", tags: ["Leek", "Pea"].map((label) => ["option", label, label]) },
+    "Soup?\nLeek\nPea",
+  ],
+])("the words of %s that no relay takes can be copied", async (_, draft, words) => {
   const writeText = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
   onTestFinished(() => writeText.mockRestore());
-  await drawFailed({});
+  await drawFailed({ signedEvent: juno.sign({ content: "Soup at eight", ...draft }) });
   await page.getByRole("button", { name: "Copy" }).click();
-  expect(writeText).toHaveBeenCalledWith("Soup at eight");
+  expect(writeText).toHaveBeenCalledWith(words);
 });
 
 test("a failed post that is nowhere else goes at once", async () => {

@@ -8,8 +8,10 @@ import { NoteView } from "../../notes/note/NoteView.tsx";
 import { copyText } from "../../providers/copyText.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { parsePoll } from "../../services/events/polls.ts";
 import { getFirstTagValue } from "../../services/events/tags.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -124,8 +126,12 @@ function DeleteQuestion({ isOpen, onAnswer }: DeleteQuestionProps) {
   );
 }
 
-/** A highlight's content is somebody else's. */
-const getWrittenText = (event: NostrEvent) => getFirstTagValue(event, "comment") ?? event.content;
+/** A highlight's content is somebody else's, and a poll's is only its question. */
+function getWrittenText(event: NostrEvent): string {
+  const options = event.kind === AdditionalKind.POLL ? (parsePoll(event)?.options ?? []) : [];
+  const text = getFirstTagValue(event, "comment") ?? event.content;
+  return [text, ...options.map(({ label }) => label)].join("\n");
+}
 
 function FailedItem({ post }: { post: SignedPost }) {
   const t = useMessages();
