@@ -97,6 +97,8 @@ describe("a zap", () => {
   test.each<[string, () => Promise<Response>]>([
     ["a missing network", () => Promise.reject(new TypeError("Failed to fetch"))],
     ["a server that is down", async () => new Response("<h1>Bad Gateway</h1>", { status: 502 })],
+    ["a server's own fault", async () => Response.json({ status: "ERROR" }, { status: 500 })],
+    ["a busy server", async () => new Response("Too many requests", { status: 429 })],
   ])("doesn't blame the recipient's address for %s", async (_, answer) => {
     const { zap } = startService();
     fetchPage.mockImplementationOnce(answer);

@@ -54,7 +54,7 @@ async function askForInvoice(
   try {
     const url = new URL(callback);
     for (const [name, value] of parameters) url.searchParams.append(name, value);
-    return await fetchJson(url);
+    return await fetchJson(url, { takesFailures: true });
   } catch (error) {
     throw new Error(NO_INVOICE, { cause: error });
   }
