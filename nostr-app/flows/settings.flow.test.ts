@@ -62,6 +62,15 @@ test("media servers: one is added, preferred and taken out again", async () => {
   await expect.poll(getServers).toEqual(before);
 });
 
+test("whoever pastes something else than a wallet's address hears it", async () => {
+  const page = await openClient({ account: "kiri", path: "/settings/wallet" });
+  await page.getByText("Connect wallet via NWC").click();
+  await page.getByText("NWC", { exact: true }).click();
+  await page.locator("bc-modal input").fill("kiri@purse.example");
+  await page.locator("bc-modal").getByText("Connect", { exact: true }).click();
+  await page.getByText("Connect wallet: Invalid URL").waitFor();
+});
+
 test("a vault is connected by its code, pays for translations, and is gone when it is disconnected", async () => {
   const page = await openClient({ account: "kiri", path: "/duzero" });
   const [popup] = await Promise.all([

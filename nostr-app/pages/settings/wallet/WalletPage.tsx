@@ -3,6 +3,8 @@ import { type Ref, useEffect, useId, useState } from "react";
 import { useZap } from "../../../providers/contexts/ZapContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { toast } from "../../../providers/toast.ts";
+import type { WalletKit } from "../../../services/lightning/wallet.ts";
 import { toDuzero } from "../../../services/links.ts";
 import { wallet } from "../../../services/singletons.ts";
 import { parseWholeNumber } from "../../../services/util/parseWholeNumber.ts";
@@ -71,6 +73,23 @@ function useIsWalletComing(): boolean {
   return isComing;
 }
 
+/** The kit's dialog closes without a word, in the same moment, on an address that it can't read. */
+function tellUnreadable(kit: WalletKit, tell: () => void): void {
+  let hasJustBegun = false;
+  const endings = [
+    kit.onConnecting(() => {
+      hasJustBegun = true;
+      setTimeout(() => {
+        hasJustBegun = false;
+      });
+    }),
+    kit.onModalClosed(() => {
+      for (const end of endings) end();
+      if (hasJustBegun) tell();
+    }),
+  ];
+}
+
 function ConnectSection() {
   const t = useMessages();
   const isComing = useIsWalletComing();
@@ -81,6 +100,7 @@ function ConnectSection() {
     setIsOpening(true);
     try {
       const kit = await wallet.loadKit();
+      tellUnreadable(kit, () => toast.error(`${t("Connect wallet")}: ${t("Invalid URL")}`));
       kit.launchModal();
     } catch (error) {
       showFailure(t("Connect wallet"), error);
