@@ -73,10 +73,10 @@ test("no key is made by itself while a silent relay may know of one; who presses
   logIn(person);
   await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"));
   const confirm = vi.spyOn(window, "confirm").mockReturnValueOnce(false).mockReturnValue(true);
-  for (const isPressed of [false, true]) {
-    await act(() => expect(get().enable(isPressed)).rejects.toThrow());
-    expect(encryptionKeyService.hasEncryptionKey(person.pubkey)).toBe(false);
-  }
+  await act(() => get().enable());
+  expect(toast.error).not.toHaveBeenCalled();
+  await act(() => expect(get().enable(true)).rejects.toThrow());
+  expect(encryptionKeyService.hasEncryptionKey(person.pubkey)).toBe(false);
   expect(confirm).toHaveBeenCalledOnce();
   await act(() => get().enable(true));
   expect(get().state).toBe("ready");

@@ -4,7 +4,6 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
 import { confirmLoss } from "../../services/client/confirmLoss.ts";
-import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { usePageChosen } from "../../ui/navigation/PageActiveContext.ts";
@@ -157,7 +156,8 @@ export function useDmGate() {
             return;
           }
           if (!encryptionKeyService.hasEncryptionKey(pubkey)) {
-            if (!isSure && !isPressed) throw new NoAnswerError();
+            // Nothing has failed: the button waits for whoever wants one.
+            if (!isSure && !isPressed) return;
             if (!isSure) confirmLoss(AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT);
             encryptionKeyService.generateEncryptionKey(pubkey);
           }
