@@ -218,6 +218,19 @@ test("who goes down while a relay is still silent finds no gap further below", a
   expect(timeline.get().gapCount).toBe(1);
 });
 
+test("nor does who begins to read while a dead relay is waited for, though more is stored than was sent", async () => {
+  const stored = createNotes(9, 8, 7, 6, 5);
+  const { timeline, reader, last, lists } = setUp({ storedFilter: {} }, Promise.resolve(stored));
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(40, 30, 20), false);
+  last().onGap?.(30);
+  Object.assign(reader, { isAtTop: false, lastSeen: 30 });
+  last().onEvents(createNotes(40, 30, 20), true);
+  expect(lists().events).toEqual([40, 30]);
+  expect(timeline.get().restsOnStored).toBe(false);
+});
+
 test.each([
   ["at the top", true],
   ["further down", false],

@@ -178,10 +178,12 @@ export function createFeedTimeline(
 
   /** While new events wait, the reader does it by asking for them. */
   function closeGap(): void {
-    const { newEvents, restsOnStored } = store.get();
-    if (gapBefore === undefined || newEvents.length > 0) return;
-    // Stored notes may go together with the gap, whatever their date.
-    if (!handlers.isReadingBelow?.(restsOnStored ? undefined : gapBefore)) joinNewEvents();
+    const { events, newEvents } = store.get();
+    const completeFrom = gapBefore;
+    if (completeFrom === undefined || newEvents.length > 0) return;
+    // Down to the last event that stays the stored ones stay, too.
+    const last = events.findLast(({ created_at }) => created_at >= completeFrom);
+    if (!handlers.isReadingBelow?.(last?.created_at)) joinNewEvents();
   }
 
   /** Nothing waits any more: what is older than a gap goes, also what was stored, and comes back page by page. */
