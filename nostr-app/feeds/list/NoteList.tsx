@@ -11,7 +11,7 @@ import { LoadingBar } from "../../ui/LoadingBar.tsx";
 import { markListMoved } from "../../ui/lists/listMovement.ts";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
-import { isTopInView, useKeepShown } from "../../ui/lists/useKeepShown.ts";
+import { isTopInView, listenTopInView, useKeepShown } from "../../ui/lists/useKeepShown.ts";
 import { chooseDirectArrivals } from "./chooseDirectArrivals.ts";
 import { NewNotesButton } from "./NewNotesButton.tsx";
 import { NoteRow } from "./NoteRow.tsx";
@@ -148,6 +148,9 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
   useEffect(() => {
     if (gapCount > 0) setHasMore(true);
   }, [gapCount, setHasMore]);
+
+  // Whoever was further down when relays had answered would come to the gap on the way back.
+  useEffect(() => listenTopInView(anchor.current, timeline.closeGap), [anchor, timeline]);
 
   function handleShowNew() {
     timeline.showNewEvents();

@@ -218,6 +218,20 @@ test("who goes down while a relay is still silent finds no gap further below", a
   expect(timeline.get().gapCount).toBe(1);
 });
 
+test("whoever has gone down past a gap finds none after coming back to the top", async () => {
+  const { timeline, reader, last, lists } = setUp();
+  timeline.open();
+  await settle();
+  Object.assign(reader, { isAtTop: false, lastSeen: 10 });
+  last().onEvents(createNotes(40, 30, 20, 10), true);
+  last().onGap?.(30);
+  timeline.closeGap();
+  expect(lists().events).toEqual([40, 30, 20, 10]);
+  reader.isAtTop = true;
+  timeline.closeGap();
+  expect(lists().events).toEqual([40, 30]);
+});
+
 test("nor does who begins to read while a dead relay is waited for, though more is stored than was sent", async () => {
   const stored = createNotes(9, 8, 7, 6, 5);
   const { timeline, reader, last, lists } = setUp({ storedFilter: {} }, Promise.resolve(stored));

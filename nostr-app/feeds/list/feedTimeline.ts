@@ -400,6 +400,9 @@ export function createFeedTimeline(
 
     loadMore,
 
+    /** Call when the reader has come back to the top. */
+    closeGap,
+
     /** Brings the reader to the top. */
     showNewEvents: joinNewEvents,
   };

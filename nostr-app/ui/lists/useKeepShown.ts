@@ -11,6 +11,18 @@ export function isTopInView(top: Element | null): boolean {
   return !top || top.getBoundingClientRect().top >= MIN_TOP_PX;
 }
 
+/** Calls back each time that the reader comes to the top. Returns what ends it. */
+export function listenTopInView(top: Element | null, onTop: () => void): () => void {
+  const observer = new IntersectionObserver(
+    (entries) => {
+      if (entries.at(-1)?.isIntersecting) onTop();
+    },
+    { rootMargin: `${-MIN_TOP_PX}px 0px 0px` },
+  );
+  if (top) observer.observe(top);
+  return () => observer.disconnect();
+}
+
 /** For a reader further down the last row on the screen stays when others join above it. */
 export function useKeepShown<T>(
   top: RefObject<Element | null>,
