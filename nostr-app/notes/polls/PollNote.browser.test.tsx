@@ -1,3 +1,4 @@
+import type { NostrEvent } from "nostr-tools/core";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -64,4 +65,38 @@ test("a vote that only other relays take than the poll's is not called counted",
   await screen.getByRole("button", { name: "Vote", exact: true }).click();
   await expect.poll(() => failure.mock.calls[0]?.[0]).toBe("Failed to vote: blocked: not a member");
   await expect.element(screen.getByText("0 votes")).toBeVisible();
+});
+
+test("a vote that only the poll's relays take is not called failed", async () => {
+  const voter = "a".repeat(64);
+  const tags = [
+    ["option", "a", "Soup"],
+    ["relay", "wss://relay.example/"],
+  ];
+  const poll = createFakeEvent({ id: "7".repeat(64), kind: 1068, tags });
+  const ballots: NostrEvent[] = [];
+  vi.spyOn(clientService, "fetchEvents").mockImplementation(async (urls, _, options) => {
+    for (const url of urls) options?.onanswer?.(url);
+    return ballots;
+  });
+  const failure = vi.spyOn(toast, "error").mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { page, wrapper } = createTestProviders();
+  const screen = await render(<PollNote event={poll} />, { wrapper });
+  page.logIn({
+    pubkey: voter,
+    async publish() {
+      const response = [
+        ["e", poll.id],
+        ["response", "a"],
+      ];
+      ballots.push(createFakeEvent({ kind: 1018, pubkey: voter, tags: response }));
+      throw new AggregateError([new Error("blocked: not a member")]);
+    },
+  });
+  await screen.getByRole("button", { name: "Soup" }).click();
+  await screen.getByRole("button", { name: "Vote", exact: true }).click();
+  await expect.element(screen.getByText("1 votes")).toBeVisible();
+  await expect.element(screen.getByRole("button", { name: "Vote", exact: true })).not.toBeInTheDocument();
+  expect(failure).not.toHaveBeenCalled();
 });

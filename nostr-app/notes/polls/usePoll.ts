@@ -106,19 +106,15 @@ export function usePoll(event: NostrEvent, poll: PollMetadata, box: RefObject<El
   const isOver = hasEnded(now);
   const canVote = !isOver && ownVotes.length === 0;
 
+  /** Some relays have the vote and never say so. */
+  const isCounted = async () => getVotes(await loadAnyway()).length > 0;
+
   /** Other relays may have taken the vote, but it counts only where the poll's votes are collected. */
   async function confirmBallot(ballot: NostrEvent, relayUrls: string[]): Promise<void> {
-    // Some relays have it and never say so.
     const look = async () => {
-      if (getVotes(await loadAnyway()).length === 0) throw new AggregateError([]);
+      if (!(await isCounted())) throw new AggregateError([]);
     };
-    try {
-      await Promise.any([look(), ...relayUrls.map((url) => clientService.publishEvent([url], ballot))]);
-    } catch (error) {
-      await look().catch(() => {
-        throw error;
-      });
-    }
+    await Promise.any([look(), ...relayUrls.map((url) => clientService.publishEvent([url], ballot))]);
   }
 
   /** Gives whether the choice has been published. */
@@ -135,6 +131,8 @@ export function usePoll(event: NostrEvent, poll: PollMetadata, box: RefObject<El
       await confirmBallot(ballot, additionalRelayUrls);
       pollResultsService.addPollResponse(event.id, pubkey, optionIds);
     } catch (error) {
+      // Relays that refuse the vote may all be others than the poll's.
+      if (error instanceof AggregateError && (await isCounted())) return true;
       showFailure(t("Failed to vote"), error);
       return false;
     }
