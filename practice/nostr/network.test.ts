@@ -332,7 +332,7 @@ it("translates for characters, which can be bought", async () => {
   const translate = (q: string, headers = bearer) =>
     postJson(`${makerApiUrl}/v1/translation/translate`, { q, target: "pt" }, headers);
   expect(await translate("=== title ===\nLamp\n=== title ===")).toEqual({
-    translatedText: "=== title ===\n[Português] Lamp\n=== title ===",
+    translatedText: "=== [Português] title ===\n[Português] Lamp\n=== [Português] title ===",
   });
   expect(await translate("x".repeat(balance))).toMatchObject({ error: "Insufficient balance." });
   expect(await translate("Lamp", { authorization: "Bearer old" })).toMatchObject({ code: "00403" });
