@@ -34,6 +34,11 @@ test("who is named, quoted and answered is notified, each once, as far as it is 
   });
 });
 
+test("a code behind an @ names somebody, and one before it is a Lightning address", () => {
+  const text = `@${npubEncode(teo)} pays to ${npubEncode(kiri)}@pay.example`;
+  expect(collectMentions(text, undefined, new Map()).pubkeys).toEqual([teo]);
+});
+
 test("who wrote a quoted article is notified", () => {
   const article = naddrEncode({ kind: 30023, pubkey: edda, identifier: "lamps" });
   expect(collectMentions(`nostr:${article}`, undefined, new Map()).pubkeys).toEqual([edda]);

@@ -1,11 +1,18 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { decode } from "nostr-tools/nip19";
+import { getNodeCode } from "../../notes/tokens/contentNode.ts";
+import { cutText } from "../../notes/tokens/parseContent.ts";
+import {
+  bareEventParser,
+  bareMentionParser,
+  eventParser,
+  mentionParser,
+} from "../../notes/tokens/parsers.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 
 /** Bare codes count, too: a post goes out with "nostr:" before them. */
-const REFERENCE =
-  /(?:nostr:|^|[\s([<"'])(npub1[a-z0-9]{58}|note1[a-z0-9]{58}|(?:nprofile1|nevent1|naddr1)[a-z0-9]+)/g;
+const REFERENCES = [eventParser, mentionParser, bareEventParser, bareMentionParser];
 
 export interface CollectedMentions {
   /** Whom the text names or quotes, in its order. */
@@ -26,7 +33,9 @@ export function collectMentions(
   const parentEventPubkey = parent && getEventAuthor(parent);
   const pubkeys = new Set<string>();
   const unknownCodes = new Set<string>();
-  for (const [, code = ""] of text.matchAll(REFERENCE)) {
+  for (const node of cutText(text, REFERENCES)) {
+    if (node.type === "text") continue;
+    const code = getNodeCode(node.data);
     const named = readPubkey(code);
     const author = named === undefined ? quotedAuthors.get(code) : named;
     if (author === undefined) unknownCodes.add(code);

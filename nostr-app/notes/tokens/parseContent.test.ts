@@ -82,7 +82,15 @@ test.for<[text: string, nodes: [type: string, data: string | string[]][]]>([
       ["text", ")"],
     ],
   ],
+  [
+    `hi @${npub}`,
+    [
+      ["text", "hi "],
+      ["mention", `nostr:${npub}`],
+    ],
+  ],
   [`${npub}.example`, [["text", `${npub}.example`]]],
+  [`${npub}@pay.example`, [["text", `${npub}@pay.example`]]],
   [`x${npub} ${npub}/a`, [["text", `x${npub} ${npub}/a`]]],
   [`${npub.slice(0, -1)}q`, [["text", `${npub.slice(0, -1)}q`]]],
   [

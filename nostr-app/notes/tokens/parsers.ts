@@ -69,20 +69,17 @@ function canDecode(code: string): boolean {
   }
 }
 
-/** Finds codes that stand by themselves, not those within a word, a host name or a path. */
+/** Finds codes that stand by themselves, not those within a word, a host name, a path or a Lightning address. */
 export function createRegexParser(regex: RegExp, type: RawContentNode["type"]) {
   return (text: string): RawContentNode[] => {
-    const finds = [...text.matchAll(regex)]
-      .filter(({ 0: code, index }) => {
-        const end = index + code.length;
-        const startsAlone = index === 0 || /[\s([<"']/.test(text.charAt(index - 1));
-        return startsAlone && !/^(?:\.[a-z\d-]|\/)/i.test(text.slice(end, end + 2)) && canDecode(code);
-      })
-      .map(({ 0: code, index }) => ({
-        index,
-        length: code.length,
-        node: { type, data: `nostr:${code}` },
-      }));
+    const finds = [...text.matchAll(regex)].flatMap(({ 0: match, index }) => {
+      const end = index + match.length;
+      const startsAlone = index === 0 || /[\s([<"']/.test(text.charAt(index - 1));
+      const endsAlone = !/^(?:[.@][a-z\d-]|\/)/i.test(text.slice(end, end + 2));
+      const code = match.replace("@", "");
+      if (!startsAlone || !endsAlone || !canDecode(code)) return [];
+      return [{ index, length: match.length, node: { type, data: `nostr:${code}` } }];
+    });
     return splitAtFinds(text, finds);
   };
 }
