@@ -74,7 +74,11 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
       getPublicKey: async () => SENDER,
       signEvent: async (draft: Parameters<typeof finalizeEvent>[0]) => finalizeEvent(draft, SENDER_KEY),
     },
-    subscribe: vi.fn(() => ({ close: () => {} })),
+    subscribe: vi.fn(
+      (_urls: string[], _filter: object, _handlers: { onevent?: (event: NostrEvent) => void }) => ({
+        close: () => {},
+      }),
+    ),
     query: vi.fn(async () => receipts),
     fetchEvents: vi.fn(async () => receipts),
     fetchProfile: async (pubkey: string) => ({
@@ -250,6 +254,33 @@ describe("a zap", () => {
     };
     walletDeps.loadKit.mockResolvedValueOnce(Object({ launchPaymentModal }));
     expect(await zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
+  });
+
+  test.each<[string, object, boolean]>([
+    ["keeps the preimage to itself", { settled: true, preimage: null }, false],
+    ["can't tell, though it said so", { status: "ERROR", reason: "Not found" }, true],
+  ])("that another device has paid is seen where the server %s", async (_, verification, hasReceipt) => {
+    const bill = createBill(21_000);
+    server.answer = () => ({ pr: bill.pr, verify: "https://pay.example/verify" });
+    server.verification = verification;
+    const receipt = createFakeEvent({
+      kind: 9735,
+      tags: [
+        ["p", RECIPIENT],
+        ["bolt11", bill.pr],
+      ],
+    });
+    const { service, client, zap } = startService();
+    service.provider = null;
+    vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+    type Order = Parameters<WalletKit["launchPaymentModal"]>[0];
+    const launchPaymentModal = ({ onPaid }: Order) => ({ setPaid: onPaid });
+    walletDeps.loadKit.mockResolvedValueOnce(Object({ launchPaymentModal }));
+    const isZapped = zap();
+    await vi.waitFor(() => expect(client.subscribe).toHaveBeenCalled());
+    if (hasReceipt) client.subscribe.mock.lastCall?.[2].onevent?.(receipt);
+    else vi.advanceTimersByTime(1000);
+    expect(await isZapped).toEqual({ invoice: bill.pr, preimage: "" });
   });
 
   test("is paid by the wallet of last time, also while that is being connected", async () => {

@@ -23,14 +23,16 @@ export interface ReceiptPlace {
   filter: Filter;
 }
 
-/** The preimage of a payment, once the server knows of it. */
-async function askServer(verify: string): Promise<string | undefined> {
+/** The preimage of a payment, empty where the server keeps it to itself; none while it is unpaid. Null when it can't tell. */
+async function askServer(verify: string): Promise<string | undefined | null> {
   try {
     const answer = await fetchJson(verify);
-    return Object(answer).settled === true ? readText(answer, "preimage") : undefined;
+    const { settled } = Object(answer);
+    if (settled === true) return readText(answer, "preimage") ?? "";
+    return settled === false ? undefined : null;
   } catch (error) {
     console.warn("[zaps] the Lightning server can't tell whether it was paid:", error);
-    return undefined;
+    return null;
   }
 }
 
@@ -54,26 +56,32 @@ interface PaymentDeps {
 }
 
 export function createPayments({ client, loadKit, getProvider, restoreWallet }: PaymentDeps) {
-  /** Calls back when the invoice is paid by other means; returns what ends the watching. */
+  /**
+   * Calls back when the invoice is paid by other means; returns what ends the watching. Not every server that offers to
+   * tell of payments does, so the receipt counts, too.
+   */
   function watchPayment(
     { pr, verify }: ZapInvoice,
     { urls, filter }: ReceiptPlace,
     onPaid: (preimage: string) => void,
   ): () => void {
-    if (verify) {
-      const timer = setInterval(async () => {
-        const preimage = await askServer(verify);
-        if (preimage !== undefined) onPaid(preimage);
-      }, VERIFY_EVERY_MS);
-      return () => clearInterval(timer);
-    }
+    const timer =
+      verify === undefined
+        ? undefined
+        : setInterval(async () => {
+            const preimage = await askServer(verify);
+            if (typeof preimage === "string") onPaid(preimage);
+          }, VERIFY_EVERY_MS);
     const subscription = client.subscribe(urls, filter, {
       onevent: (receipt) => {
         const preimage = readPreimage(receipt, pr);
         if (preimage !== undefined) onPaid(preimage);
       },
     });
-    return () => subscription.close();
+    return () => {
+      clearInterval(timer);
+      subscription.close();
+    };
   }
 
   /** Shows the invoice until it is paid, or closed: then there is no result. */
@@ -110,7 +118,8 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
       { pr, verify }: ZapInvoice,
       { urls, filter }: ReceiptPlace,
     ): Promise<string | undefined> {
-      if (verify) return askServer(verify);
+      const answer = verify ? await askServer(verify) : null;
+      if (answer !== null) return answer;
       const receipts = await client.query(urls, filter);
       return receipts.map((receipt) => readPreimage(receipt, pr)).find((preimage) => preimage !== undefined);
     },
