@@ -209,6 +209,29 @@ test.each([
   });
 });
 
+test("lists that a new relay could not take go along the next time that the account is there", async () => {
+  const [left, taken] = [getTestRelay("lists-left-early"), getTestRelay("lists-busy")];
+  await taken.behave({ refusesEvents: "rate-limited: slow down" });
+  const { sign, nsec, pubkey } = createOwner();
+  const bookmarks = sign(10003);
+  const { actions, database, storage } = await startTestAccounts({ relays: [left] });
+  await database.putReplaceableEvent(bookmarks);
+  await actions.nsecLogin(nsec);
+  const saving = actions.updateRelayListEvent(sign(10002, NOW, { tags: [["r", taken.url]] }));
+  await eventually(async () => {
+    const sent = (await taken.seen()).map(({ message }) => Object(message[1]).id);
+    expect(sent).toContain(bookmarks.id);
+  });
+  await actions.nsecLogin(createOwner().nsec);
+  await saving;
+  await taken.behave({ refusesEvents: null });
+  await actions.nsecLogin(nsec);
+  await eventually(async () => {
+    expect(await taken.stored({ authors: [pubkey] })).toEqual([bookmarks]);
+    expect(storage.getRelaysAwaitingLists(pubkey)).toEqual([]);
+  });
+});
+
 test("whose list of relays is too long for others still finds the lists there", async () => {
   const [known, own] = [getTestRelay("lists-usual"), getTestRelay("lists-among-many")];
   const { sign, nsec } = createOwner();

@@ -21,13 +21,17 @@ import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/rela
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
+import { runInTurn } from "../../services/util/runInTurn.ts";
 import { createStore } from "../../services/util/store.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 
 const MAX_RELAYS = 4;
 const RETRY_AFTER_MS = 30_000;
 /** So long what the relays have said holds: other devices change the lists, too. */
 const KNOWN_FOR_MS = 10 * 60_000;
+/** So long the lists may keep somebody waiting who has chosen other relays. */
+const TAKING_ALONG_LIMIT_MS = 8000;
 
 const NOTHING: OwnLists = {
   profile: null,
@@ -81,7 +85,11 @@ export interface OwnListsDeps {
   database: Pick<IndexedDbService, "getReplaceableEvent" | "putReplaceableEvent" | "putDecryptedContent">;
   storage: Pick<
     LocalStorageService,
-    "getFilterOutOnionRelays" | "getLastReadNotificationTime" | "setLastReadNotificationTime"
+    | "getFilterOutOnionRelays"
+    | "getLastReadNotificationTime"
+    | "setLastReadNotificationTime"
+    | "getRelaysAwaitingLists"
+    | "setRelaysAwaitingLists"
   >;
   /** Tells other tabs whose lists have changed. */
   channel: Pick<BroadcastChannel, "postMessage" | "addEventListener">;
@@ -238,14 +246,14 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
   async function load(pubkey: string, signal: AbortSignal): Promise<void> {
     storedShown = showStored(pubkey, signal);
     await storedShown;
+    fireAndForget(() => takeListsAlong(pubkey, signal));
     while (!signal.aborted) {
       await refresh(pubkey, signal);
       await untilOutdated(signal);
     }
   }
 
-  /** A new device looks for the lists where the account writes now. */
-  async function takeListsAlong(pubkey: string, urls: string[]): Promise<void> {
+  async function readListsToTakeAlong(pubkey: string): Promise<NostrEvent[]> {
     const events = await Promise.all(
       [...fieldByKind.keys(), ...OTHER_KINDS].map((kind) => database.getReplaceableEvent(pubkey, kind)),
     );
@@ -255,9 +263,46 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
         return author === pubkey ? [database.getReplaceableEvent(pubkey, kind, identifier)] : [];
       }),
     );
+    return [...events, ...(await Promise.all(sets))].filter((event) => !!event);
+  }
+
+  /** Sends what has not been taken yet; gives whether nothing is left to do. */
+  async function takeLeftListsAlong(
+    pubkey: string,
+    taken: Set<string>,
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    const urls = storage.getRelaysAwaitingLists(pubkey);
+    if (urls.length === 0) return true;
+    let isComplete = true;
     // One after the other: relays take only so many at once.
-    for (const event of [...events, ...(await Promise.all(sets))]) {
-      if (event) await client.publishEvent(urls, event).catch(() => {});
+    for (const event of await readListsToTakeAlong(pubkey)) {
+      if (signal.aborted) return false;
+      const key = `${event.id} ${urls}`;
+      if (taken.has(key)) continue;
+      await client.publishEvent(urls, event).then(
+        () => taken.add(key),
+        () => {
+          isComplete = false;
+        },
+      );
+    }
+    // Meanwhile the account may have moved once more.
+    if (!isComplete || `${storage.getRelaysAwaitingLists(pubkey)}` !== `${urls}`) return false;
+    storage.setRelaysAwaitingLists(pubkey, []);
+    return true;
+  }
+
+  /**
+   * A new device looks for the lists where the account writes now. What relays refuse, as too much at once, is sent
+   * again; what is left when the page closes goes at the next start.
+   */
+  async function takeListsAlong(pubkey: string, signal: AbortSignal): Promise<void> {
+    const taken = new Set<string>();
+    const take = () => takeLeftListsAlong(pubkey, taken, signal);
+    for (let waitMs = RETRY_AFTER_MS; waitMs < KNOWN_FOR_MS && !signal.aborted; waitMs *= 2) {
+      if (await runInTurn(`take lists along ${pubkey}`, take)) return;
+      await untilOnline(waitMs, signal);
     }
   }
 
@@ -280,8 +325,14 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
       const wanted = listWriteRelays(parseRelayList(newest));
       // One that is left may have been the only one with a list.
       const isOneLeft = known.some((url) => !wanted.includes(url));
-      const urls = isOneLeft ? wanted : wanted.filter((url) => !known.includes(url));
-      if (urls.length > 0) fireAndForget(() => takeListsAlong(event.pubkey, urls));
+      const awaiting = storage.getRelaysAwaitingLists(event.pubkey);
+      const urls = wanted.filter((url) => isOneLeft || !known.includes(url) || awaiting.includes(url));
+      storage.setRelaysAwaitingLists(event.pubkey, urls);
+      if (urls.length === 0 || event.pubkey !== owner) return;
+      // Whoever hears that the relays are saved goes on with another device, which looks for the lists there.
+      await withTimeLimit(takeListsAlong(event.pubkey, loading.signal), TAKING_ALONG_LIMIT_MS).catch(
+        () => {},
+      );
     }),
     updateProfileEvent: inAllTabs(async (event) => {
       const newest = await database.putReplaceableEvent(event);

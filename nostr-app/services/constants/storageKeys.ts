@@ -19,6 +19,7 @@ export const StorageKey = {
   TRANSLATION_SERVICE_CONFIG_MAP: "translationServiceConfigMap",
   MEDIA_UPLOAD_SERVICE_CONFIG_MAP: "mediaUploadServiceConfigMap",
   DISMISSED_TOO_MANY_RELAYS_ALERT: "dismissedTooManyRelaysAlert",
+  RELAYS_AWAITING_LISTS_MAP: "relaysAwaitingListsMap",
   SHOW_KINDS: "showKinds",
   SHOW_KINDS_VERSION: "showKindsVersion",
   SHOW_KINDS_MAP: "showKindsMap",

@@ -33,6 +33,7 @@ export function createNetworkSettings({ keep, share, shareMap }: StoredValues) {
   const isCacheServerOn = keep(StorageKey.BLOSSOM_CACHE_SERVER_ENABLED, flag(false), false);
   const faviconTemplate = keep(StorageKey.FAVICON_URL_TEMPLATE, plainText, DEFAULT_FAVICON_URL_TEMPLATE);
   const tooManyRelaysAlert = keep(StorageKey.DISMISSED_TOO_MANY_RELAYS_ALERT, flag(false), false);
+  const relaysAwaitingLists = shareMap(StorageKey.RELAYS_AWAITING_LISTS_MAP, json(mapOf(readTexts)));
   const uploadServices = shareMap(
     StorageKey.MEDIA_UPLOAD_SERVICE_CONFIG_MAP,
     json(mapOf(readMediaUploadServiceConfig)),
@@ -52,6 +53,10 @@ export function createNetworkSettings({ keep, share, shareMap }: StoredValues) {
     setAllowInsecureConnection: insecureConnections.set,
     getDismissedTooManyRelaysAlert: tooManyRelaysAlert.get,
     setDismissedTooManyRelaysAlert: tooManyRelaysAlert.set,
+    /** Relays that the account writes to now, and that have yet to get its lists. */
+    getRelaysAwaitingLists: (pubkey: string): string[] => relaysAwaitingLists.getEntry(pubkey) ?? [],
+    setRelaysAwaitingLists: (pubkey: string, urls: string[]) =>
+      relaysAwaitingLists.setEntry(pubkey, urls.length > 0 ? urls : undefined),
 
     getBlossomCacheServerUrl: cacheServer.get,
     setBlossomCacheServerUrl: cacheServer.set,
