@@ -45,6 +45,21 @@ test("somebody new is asked nothing although a relay is dead: there is nothing t
   expect(questions).toEqual([]);
 });
 
+test("who comes back from keeping the new key finds the same one, though the phone has put the page away", async () => {
+  const page = await openClient({ path: "/kit" });
+  const readNewKey = async (tab: Page) => {
+    await openLogin(tab, "Create New Account");
+    return tab.getByLabel("Your Private Key").inputValue();
+  };
+  const saved = await readNewKey(page);
+  await page.reload();
+  expect(await readNewKey(page)).toBe(saved);
+  // Somebody else at this device must not get a key that the first one knows.
+  const other = await page.context().newPage();
+  await other.goto("/kit");
+  expect(await readNewKey(other)).not.toBe(saved);
+});
+
 test("the first note of somebody who follows nobody stands on the home page, also the next time", async () => {
   const page = await openClient({ path: "/kit" });
   await signUp(page);

@@ -1,8 +1,31 @@
-import { generateSecretKey } from "nostr-tools/pure";
+import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
+import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { useState } from "react";
+import { tabStore } from "../../services/settings/tabStore.ts";
+import { localStorageService } from "../../services/singletons.ts";
 
 /** The key that was shown last, as long as nobody can have an account with it. */
 let offered: Uint8Array | undefined;
+
+/** It outlives the page: phones put that away while its user keeps the key in another app. */
+const SECRET_NAME = "newKey";
+/** The public key, in the tab alone: whoever signs up in another one gets a key that nobody else has seen. */
+const TAB_KEY = "new account";
+
+function offer(secretKey: Uint8Array): Uint8Array {
+  offered = secretKey;
+  localStorageService.setSecret(SECRET_NAME, bytesToHex(secretKey));
+  tabStore.write(TAB_KEY, getPublicKey(secretKey));
+  return secretKey;
+}
+
+function findOffered(): Uint8Array | undefined {
+  const pubkey = tabStore.read(TAB_KEY);
+  const kept = pubkey && localStorageService.getSecret(SECRET_NAME);
+  if (!kept) return undefined;
+  const secretKey = hexToBytes(kept);
+  return getPublicKey(secretKey) === pubkey ? secretKey : undefined;
+}
 
 /**
  * For every login: its owner may have logged in with the backup of that key. Who signed up with it once more would lose
@@ -10,25 +33,23 @@ let offered: Uint8Array | undefined;
  */
 export function forgetNewKey(): void {
   offered = undefined;
+  tabStore.remove(TAB_KEY);
+  if (localStorageService.getSecret(SECRET_NAME)) localStorageService.setSecret(SECRET_NAME, undefined);
 }
 
 /**
- * A key for a new account, and whether its owner has a backup of it. Who has closed the form by accident finds the same
- * key again: a backup of another one would open an empty account.
+ * A key for a new account, and whether its owner has a backup of it. Who has closed the form or the page by accident finds
+ * the same key again: a backup of another one would open an empty account.
  */
 export function useNewKey() {
-  const [secretKey, setSecretKey] = useState(() => {
-    offered ??= generateSecretKey();
-    return offered;
-  });
+  const [secretKey, setSecretKey] = useState(() => offered ?? offer(findOffered() ?? generateSecretKey()));
   const [isBackedUp, setIsBackedUp] = useState(false);
   return {
     secretKey,
     isBackedUp,
     setIsBackedUp,
     generate(): void {
-      offered = generateSecretKey();
-      setSecretKey(offered);
+      setSecretKey(offer(generateSecretKey()));
       setIsBackedUp(false);
     },
   };
