@@ -107,6 +107,11 @@ test("the next server is tried, the others get a copy, and the file is known aft
 test.each([
   { name: "its status", answer: refuse(413), message: "c.example (413): File is too large" },
   {
+    name: "a page in place of words",
+    answer: refuse(413, "\r\n<html><title>413 Request Entity Too Large</title></html>"),
+    message: "c.example (413): File is too large",
+  },
+  {
     name: "its own words",
     answer: refuse(400, '{"message":" No films on Sundays "}'),
     message: "c.example (400): No films on Sundays",

@@ -60,6 +60,8 @@ async function readReason(response: Response): Promise<string> {
   const reason = response.headers.get("x-reason");
   if (reason) return reason;
   const body = await response.text().catch(() => "");
+  // What stands before a media server often refuses files with a page of its own.
+  if (body.trimStart().startsWith("<")) return "";
   return readText(parseJson(body), "message") ?? body;
 }
 
