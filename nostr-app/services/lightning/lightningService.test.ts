@@ -242,6 +242,20 @@ describe("a zap", () => {
     expect(await zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
   });
 
+  test.each([
+    ["reply timeout: event 76f6", "Try again later or check your connection"],
+    [
+      "failed to publish: AggregateError: All promises were rejected",
+      "Try again later or check your connection",
+    ],
+    ["Failed to connect to wss://wallet.example/", "Try again later or check your connection"],
+    ["There is not enough in this purse", "There is not enough in this purse"],
+  ])('that fails with "%s" says: %s', async (reason, message) => {
+    const { zap, sendPayment } = startService();
+    sendPayment.mockRejectedValue(new Error(reason));
+    await expect(zap()).rejects.toThrow(message);
+  });
+
   test("that another app has paid while the page slept has not been closed unpaid", async () => {
     const bill = createBill(21_000);
     server.answer = () => ({ pr: bill.pr, verify: "https://pay.example/verify" });

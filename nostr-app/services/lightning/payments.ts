@@ -41,9 +41,11 @@ function readPreimage(receipt: NostrEvent, invoice: string): string | undefined 
   return zap?.invoice === invoice ? (zap.preimage ?? "") : undefined;
 }
 
-/** A wallet that doesn't answer is reported with the id of the question, which tells nobody anything. */
+/** What the kit says when it doesn't reach the wallet, or gets no answer: words for those who write wallets. */
+const NO_WALLET_ANSWER = /timeout|failed to (publish|connect)/i;
+
 function explainFailure(error: unknown): never {
-  if (!(error instanceof Error && /timeout/i.test(error.message))) throw error;
+  if (!(error instanceof Error && NO_WALLET_ANSWER.test(error.message))) throw error;
   throw new Error(lookupMessage("Try again later or check your connection"), { cause: error });
 }
 
