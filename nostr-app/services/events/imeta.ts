@@ -10,6 +10,8 @@ export interface ImetaInfo {
   thumbHash?: Uint8Array;
   blurHash?: string;
   dim?: { width: number; height: number };
+  /** What it shows, in its author's words. */
+  alt?: string;
 }
 
 function decodeThumbHash(text: string): Uint8Array | undefined {
@@ -37,6 +39,7 @@ export function parseImetaTag([name, ...entries]: string[], pubkey?: string): Im
     if (key === "url") info.url = value;
     if (key === "thumbhash") info.thumbHash = decodeThumbHash(value) ?? info.thumbHash;
     if (key === "blurhash" && isBlurhashValid(value).result) info.blurHash = value;
+    if (key === "alt") info.alt = entry.slice("alt ".length).trim();
     if (key === "dim") info.dim = parseSize(value) ?? info.dim;
   }
   return info.url ? { ...info, url: info.url } : null;

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { MediaAutoLoadPolicy } from "../../../services/constants/policies.ts";
+import { getImetaInfosFromEvent } from "../../../services/events/imeta.ts";
 import { imageUrlResolver, localStorageService } from "../../../services/singletons.ts";
 import { modalManager } from "../../../ui/overlays/modalManager.ts";
 import { wrapper } from "../testWrapper.tsx";
@@ -64,4 +65,13 @@ test("nothing is asked for before a press when the user wants no media", async (
   await page.getByText("[Click to load image]").first().click();
   await expect.poll(() => tiles.elements().length).toBe(1);
   expect(page.getByText("[Click to load image]").elements()).toHaveLength(1);
+});
+
+test("a picture is announced, small and large, in the words that its author has given it", async () => {
+  const tag = ["imeta", `url ${RED}`, "alt A red gate, half open"];
+  await render(<ImageGallery images={getImetaInfosFromEvent({ tags: [tag], pubkey: "author" })} />, {
+    wrapper,
+  });
+  await page.getByRole("button", { name: "A red gate, half open" }).click();
+  await expect.element(page.getByRole("img", { name: "A red gate, half open" })).toBeVisible();
 });

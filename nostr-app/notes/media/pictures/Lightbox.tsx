@@ -59,5 +59,15 @@ export function Lightbox({ images, index, onIndexChange, onClose }: LightboxProp
     return () => window.removeEventListener("keydown", handleKey, { capture: true });
   }, [getClose]);
 
-  return View && <View slides={slides} index={index} onIndexChange={onIndexChange} onClose={onClose} />;
+  return (
+    View && (
+      <View
+        slides={slides}
+        descriptions={images.map(({ alt }) => alt)}
+        index={index}
+        onIndexChange={onIndexChange}
+        onClose={onClose}
+      />
+    )
+  );
 }

@@ -28,13 +28,15 @@ const CONTAINER = {
 interface LightboxViewProps {
   /** Addresses. */
   slides: readonly string[];
+  /** What they show, as far as somebody has said it. */
+  descriptions: readonly (string | undefined)[];
   index: number;
   onIndexChange: (index: number) => void;
   onClose: () => void;
 }
 
 /** Pictures over the whole screen, to swipe through, enlarge and save. */
-export function LightboxView({ slides, index, onIndexChange, onClose }: LightboxViewProps) {
+export function LightboxView({ slides, descriptions, index, onIndexChange, onClose }: LightboxViewProps) {
   const t = useMessages();
   const save = useSaveImage(slides[index], true);
   return (
@@ -42,7 +44,7 @@ export function LightboxView({ slides, index, onIndexChange, onClose }: Lightbox
       open
       close={onClose}
       index={index}
-      slides={slides.map((src) => ({ src }))}
+      slides={slides.map((src, place) => ({ src, alt: descriptions[place] ?? "" }))}
       on={{ view: (view) => onIndexChange(view.index) }}
       plugins={PLUGINS}
       download={{ download: ({ saveAs }) => void save(saveAs) }}

@@ -25,7 +25,7 @@ export function Picture({ image, className, classNames, errorPlaceholder, onOpen
       type="button"
       className={joinClasses("picture", classNames?.wrapper)}
       data-sized={image.dim ? true : undefined}
-      aria-label={t("Image")}
+      aria-label={image.alt ? `${t("Image")}: ${image.alt}` : t("Image")}
       onPointerEnter={warmUp}
       onFocus={warmUp}
       onClick={(event) => {
