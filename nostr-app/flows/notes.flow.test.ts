@@ -61,6 +61,24 @@ test("a zap that is paid with another wallet shows under the note, once", async 
   expect(await zap.count()).toBe(1);
 });
 
+test("the keyboard gets from a zap into the payment, stays there, and goes on where it was", async () => {
+  const page = await openNote(await publish("edda", 1, "The gate is open."));
+  const button = page.locator(".zap-button").first();
+  await expect.poll(() => button.isEnabled()).toBe(true);
+  await button.press("Enter");
+  await page.getByRole("button", { name: "Zap 21 sats" }).press("Enter");
+  const payment = page.getByRole("dialog", { name: "Wallet" });
+  const holdsFocus = () => payment.evaluate((dialog) => dialog.matches(":focus-within"));
+  await expect.poll(holdsFocus).toBe(true);
+  for (const key of ["Shift+Tab", "Shift+Tab", "Tab", "Tab", "Tab"]) {
+    await page.keyboard.press(key);
+    expect(await holdsFocus()).toBe(true);
+  }
+  await page.keyboard.press("Escape");
+  await payment.waitFor({ state: "detached" });
+  await expect.poll(() => button.evaluate((element) => element === document.activeElement)).toBe(true);
+});
+
 test("a long article is drawn as its author formed it", async () => {
   const article = await publish("edda", 30023, `# Day &amp; night\n\n${"word ".repeat(2000)}`, [
     ["d", "long"],

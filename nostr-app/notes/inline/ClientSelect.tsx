@@ -10,7 +10,7 @@ import { getDTagValue } from "../../services/events/tags.ts";
 import { toGroupChat } from "../../services/links.ts";
 import { clientService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { keepFocusUnlessByKey } from "../../ui/navigation/pageFocus.ts";
+import { leadIntoPanel } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
 import { getOutsideClients, readAddressCode } from "./outsideClients.ts";
@@ -48,7 +48,7 @@ export function ClientSelect({ event, originalNoteId, ...props }: ClientSelectPr
         </Drawer>
       ) : (
         <Dialog open={isOpen} onOpenChange={setIsOpen}>
-          <DialogContent onOpenAutoFocus={keepFocusUnlessByKey}>
+          <DialogContent onOpenAutoFocus={leadIntoPanel}>
             <DialogTitle>{title}</DialogTitle>
             {panel}
           </DialogContent>

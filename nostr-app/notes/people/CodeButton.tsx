@@ -3,7 +3,7 @@ import { type ReactNode, useState } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
-import { keepFocusUnlessByKey } from "../../ui/navigation/pageFocus.ts";
+import { leadIntoPanel } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
 import { QrCode } from "../../ui/QrCode.tsx";
@@ -52,7 +52,7 @@ export function CodeButton({ title, code, header, chip, className }: CodeButtonP
         </Drawer>
       ) : (
         <Dialog open={isOpen} onOpenChange={setIsOpen}>
-          <DialogContent className="code-dialog" onOpenAutoFocus={keepFocusUnlessByKey}>
+          <DialogContent className="code-dialog" onOpenAutoFocus={leadIntoPanel}>
             <DialogTitle className="code-dialog-title">{title}</DialogTitle>
             {panel}
           </DialogContent>

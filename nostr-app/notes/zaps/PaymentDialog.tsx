@@ -2,7 +2,7 @@ import type { MouseEvent, ReactNode } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
-import { keepFocusUnlessByKey } from "../../ui/navigation/pageFocus.ts";
+import { leadIntoPanel } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import { useIsDrawer } from "../../ui/overlays/useIsDrawer.ts";
@@ -43,7 +43,7 @@ export function PaymentDialog({ open, setOpen, title, pubkey, children }: Paymen
     </Drawer>
   ) : (
     <Dialog open={open} onOpenChange={setOpen}>
-      <DialogContent onOpenAutoFocus={keepFocusUnlessByKey} onClickCapture={dropRepeatedClick}>
+      <DialogContent onOpenAutoFocus={leadIntoPanel} onClickCapture={dropRepeatedClick}>
         <DialogTitle>{heading}</DialogTitle>
         {children}
       </DialogContent>

@@ -4,7 +4,7 @@ import { Username } from "../../accounts/people/Username.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { formatAmount } from "../../services/lightning/formatAmount.ts";
-import { keepFocusUnlessByKey } from "../../ui/navigation/pageFocus.ts";
+import { leadIntoPanel } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import { Content } from "../content/Content.tsx";
@@ -32,7 +32,7 @@ export function ZapDetailsDialog({ open, setOpen, zap }: ZapDetailsDialogProps) 
     </Drawer>
   ) : (
     <Dialog open={open} onOpenChange={setOpen}>
-      <DialogContent onOpenAutoFocus={keepFocusUnlessByKey}>
+      <DialogContent onOpenAutoFocus={leadIntoPanel}>
         <DialogTitle>{title}</DialogTitle>
         <ZapDetails zap={zap} />
       </DialogContent>

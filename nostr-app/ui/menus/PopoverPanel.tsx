@@ -1,7 +1,7 @@
 import { Popover as Kit } from "radix-ui";
 import type { ComponentProps } from "react";
 import { joinClasses } from "../joinClasses.ts";
-import { keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
+import { leadIntoPanel } from "../navigation/pageFocus.ts";
 import { OpenerStandIn, type PanelProps } from "../overlays/PanelOpener.ts";
 import { leaveClosingToLayer } from "./OutsideLayer.tsx";
 
@@ -26,7 +26,7 @@ export function PopoverPanel({
           align={align}
           sideOffset={sideOffset}
           collisionPadding={10}
-          onOpenAutoFocus={keepFocusUnlessByKey}
+          onOpenAutoFocus={leadIntoPanel}
           onPointerDownOutside={leaveClosingToLayer}
           {...props}
         />

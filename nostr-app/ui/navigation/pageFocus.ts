@@ -12,13 +12,15 @@ function leaveMenus(element: Element | null): Element | null {
   return triggerId ? leaveMenus(document.getElementById(triggerId)) : element;
 }
 
-/** To be asked while the page is first drawn: what it covers loses the focus. */
-export function findOpener(): WeakRef<HTMLElement> | undefined {
-  const { activeElement } = document;
-  if (!activeElement?.matches(":focus-visible")) return undefined;
-  const opener = leaveMenus(activeElement);
-  return opener instanceof HTMLElement ? new WeakRef(opener) : undefined;
+/** What has the focus, or has led there. */
+export function findFocused(): WeakRef<HTMLElement> | undefined {
+  const focused = leaveMenus(document.activeElement);
+  return focused instanceof HTMLElement ? new WeakRef(focused) : undefined;
 }
+
+/** To be asked while the page is first drawn: what it covers loses the focus. */
+export const findOpener = (): WeakRef<HTMLElement> | undefined =>
+  document.activeElement?.matches(":focus-visible") ? findFocused() : undefined;
 
 export const isInField = (): boolean =>
   document.activeElement?.matches("input, textarea, [contenteditable]") ?? false;
@@ -26,9 +28,15 @@ export const isInField = (): boolean =>
 /** A text field shows its focus to everybody, so it tells nothing. */
 export const isOpenedByKey = (): boolean => !isInField() && findOpener() !== undefined;
 
-/** For what opens without taking the focus: somebody who uses the keyboard can't get there otherwise. */
-export function keepFocusUnlessByKey(opening: Event): void {
-  if (!isOpenedByKey()) opening.preventDefault();
+/**
+ * For what opens over the page. A key leads to its first control. After any other press the panel itself takes the focus,
+ * which brings up no phone's keyboard: that is how a screen reader, whose presses look like a finger's, finds it.
+ */
+export function leadIntoPanel(opening: Event): void {
+  if (isOpenedByKey()) return;
+  opening.preventDefault();
+  const panel = opening.currentTarget;
+  if (!isInField() && panel instanceof HTMLElement) panel.focus({ preventScroll: true });
 }
 
 /** Leads the keyboard into a page that has opened, and when it closes back to where it was opened. */

@@ -1,7 +1,7 @@
 import { Dialog as Kit } from "radix-ui";
 import { type ComponentProps, type ReactNode, useContext, useDeferredValue, useState } from "react";
 import { joinClasses } from "../joinClasses.ts";
-import { isOpenedByKey, keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
+import { isOpenedByKey, leadIntoPanel } from "../navigation/pageFocus.ts";
 import { DrawerContext } from "./DrawerContext.ts";
 import { FocusReturn } from "./FocusReturn.tsx";
 import { DialogKitContext } from "./kits.ts";
@@ -54,7 +54,7 @@ export function DrawerPanel({
           ref={setPanel}
           className={joinClasses("drawer", className)}
           data-direction={direction}
-          onOpenAutoFocus={keepFocusUnlessByKey}
+          onOpenAutoFocus={leadIntoPanel}
           {...createClosingHandlers({ onInteractOutside, onEscapeKeyDown })}
           {...props}
         >

@@ -61,7 +61,7 @@ function Screen({ Overlay }: { Overlay: Overlay }) {
   );
 }
 
-test.each(OVERLAYS)("after a %s the keyboard goes on where it was", async (_, Overlay) => {
+test.each(OVERLAYS)("after a %s keyboard and screen reader go on where they were", async (_, Overlay) => {
   await render(<Screen Overlay={Overlay} />);
   const window = page.getByRole("dialog").or(page.getByRole("alertdialog"));
   const closeWindow = async () => {
@@ -69,9 +69,14 @@ test.each(OVERLAYS)("after a %s the keyboard goes on where it was", async (_, Ov
     await userEvent.keyboard("{Escape}");
     await expect.element(window).not.toBeInTheDocument();
   };
+  const report = page.getByRole("button", { name: "Report" });
   await userEvent.keyboard("{Tab}{Enter}");
   await closeWindow();
-  await expect.element(page.getByRole("button", { name: "Report" })).toHaveFocus();
+  await expect.element(report).toHaveFocus();
+  // As a screen reader presses.
+  await userEvent.click(report);
+  await closeWindow();
+  await expect.element(report).toHaveFocus();
 
   await userEvent.keyboard("{Tab}{Enter}");
   await expect.element(page.getByRole("menuitem")).toHaveFocus();
@@ -99,25 +104,29 @@ test.each([
       </DrawerContent>
     </Drawer>,
   ],
-])("a %s takes the focus when a key has opened it, and not when a finger has", async (_, overlay) => {
-  await render(
-    <>
-      {overlay}
-      <button type="button">Next</button>
-    </>,
-  );
-  const trigger = page.getByRole("button", { name: "Filter" });
-  const field = page.getByRole("textbox");
-  await userEvent.click(trigger);
-  await expect.element(field).toBeVisible();
-  await new Promise(requestAnimationFrame);
-  await expect.element(field).not.toHaveFocus();
-  await userEvent.keyboard("{Escape}");
-  await expect.element(field).not.toBeInTheDocument();
+])(
+  "a key leads to the first control of a %s, a finger or a screen reader only into it",
+  async (_, overlay) => {
+    await render(
+      <>
+        {overlay}
+        <button type="button">Next</button>
+      </>,
+    );
+    const trigger = page.getByRole("button", { name: "Filter" });
+    const field = page.getByRole("textbox");
+    await userEvent.click(trigger);
+    await expect.element(field).toBeVisible();
+    await new Promise(requestAnimationFrame);
+    await expect.element(field).not.toHaveFocus();
+    await expect.element(page.getByRole("dialog")).toHaveFocus();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(field).not.toBeInTheDocument();
 
-  await expect.element(trigger).toHaveFocus();
-  await userEvent.keyboard("{Enter}");
-  await expect.element(field).toHaveFocus();
-  await userEvent.keyboard("{Escape}");
-  await expect.element(trigger).toHaveFocus();
-});
+    await expect.element(trigger).toHaveFocus();
+    await userEvent.keyboard("{Enter}");
+    await expect.element(field).toHaveFocus();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(trigger).toHaveFocus();
+  },
+);
