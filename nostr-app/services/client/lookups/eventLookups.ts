@@ -10,6 +10,7 @@ import { dedupeRelayUrls, excludeDefaultRelays, getDefaultRelayUrls } from "../.
 import { hasBeenSilentSince } from "../../relays/silence.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
+import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import type { SeenEvents } from "../seenEvents.ts";
 import type { QueryHandlers, Subscriptions } from "../subscriptions.ts";
 import type { BigRelayEvents } from "./bigRelayEvents.ts";
@@ -24,6 +25,9 @@ const MAX_BATCH_SIZE = 500;
 const RELAYS_PER_AUTHOR = 5;
 /** What other relays don't have counts as missing for so long, when the one that its code names was silent. */
 const MISSING_FOR_MS = 5 * 60_000;
+
+/** Longer than one that is found waits for newer versions. */
+const NEXT_PLACE_AFTER_MS = 2500;
 
 const HEX_ID = /^[0-9a-f]{64}$/;
 const COORDINATE = /^\d+:[0-9a-f]{64}:/;
@@ -66,6 +70,17 @@ function readPointer(id: string): Pointer {
 export interface FetchEventsOptions extends QueryHandlers {
   /** Whether the events answer later lookups too. */
   cache?: boolean;
+}
+
+/** Asks one place after the other; the next one also when silent relays hold up those before. */
+async function findFirst(places: (() => Promise<NostrEvent | undefined>)[]): Promise<NostrEvent | undefined> {
+  const searches: Promise<NostrEvent>[] = [];
+  for (const ask of places) {
+    searches.push(ask().then((event) => event ?? Promise.reject(new Error("Not there"))));
+    const event = await withTimeLimit(Promise.any(searches), NEXT_PLACE_AFTER_MS).catch(() => undefined);
+    if (event) return event;
+  }
+  return Promise.any(searches).catch(() => undefined);
 }
 
 /** Finds events in memory, in the database and on relays. */
@@ -120,19 +135,10 @@ export function createEventLookups(deps: EventLookupDeps) {
     return (await found.get(key)?.catch(ignoreNoAnswer)) ?? undefined;
   }
 
-  async function fetchEventById(
-    relayHints: string[],
-    id: string,
-    onanswer: () => void,
-  ): Promise<NostrEvent | undefined> {
-    const asking = fetchEventFromBigRelaysDataloader.load(id).then((event) => {
-      onanswer();
-      return event;
-    });
-    const event = await asking.catch(ignoreNoAnswer);
-    return (
-      event ?? fetchEventFromRelays(excludeDefaultRelays(relayHints), { ids: [id], limit: 1 }, { onanswer })
-    );
+  async function fetchEventById(id: string, onanswer: () => void): Promise<NostrEvent | undefined> {
+    const event = await fetchEventFromBigRelaysDataloader.load(id).catch(ignoreNoAnswer);
+    if (event !== undefined) onanswer();
+    return event ?? undefined;
   }
 
   async function _fetchEvent(id: string): Promise<NostrEvent | undefined> {
@@ -142,19 +148,16 @@ export function createEventLookups(deps: EventLookupDeps) {
     const onanswer = () => {
       hasAnswer = true;
     };
-    let event = filter.ids && (await fetchEventById(relays, key, onanswer));
-    if (!event && author) {
-      // Without an identifier relays answer with any event of that kind.
-      const accepts = (found: NostrEvent) =>
-        found.id === key || toCoordinate(getReplaceableKey(found)) === key;
-      const ask = (urls: string[]) => fetchEventFromRelays(urls, filter, { accepts, onanswer });
-      const hasHints = relays.length > 0;
-      // The default relays have been asked for an id, but not yet for a coordinate.
-      if (hasHints) event = await ask(filter.ids ? relays : dedupeRelayUrls(relays, getDefaultRelayUrls()));
-      if (!event && !(hasHints && filter.ids)) {
-        event = await ask((await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR));
-      }
-    }
+    // Without an identifier relays answer with any event of that kind.
+    const accepts = (found: NostrEvent) => found.id === key || toCoordinate(getReplaceableKey(found)) === key;
+    const ask = (urls: string[]) => fetchEventFromRelays(urls, filter, { accepts, onanswer });
+    const places = filter.ids
+      ? [() => fetchEventById(key, onanswer), () => ask(excludeDefaultRelays(relays))]
+      : [() => ask(relays.length > 0 ? dedupeRelayUrls(relays, getDefaultRelayUrls()) : [])];
+    // The relays that a code names are often those of long ago.
+    if (author)
+      places.push(async () => ask((await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR)));
+    const event = await findFirst(places);
     if (event) keep(event, id);
     // It may be there all the same: the next one who asks starts anew.
     else if (!hasAnswer) eventDataLoader.clear(id);

@@ -512,6 +512,38 @@ describe("an event", () => {
     expect(await peek(lookup)).toEqual(article);
   });
 
+  test("is looked for on its author's relays when those that its code names don't have it", async () => {
+    const ownRelay = "wss://bob.example/";
+    const { last, fetchEvent } = setUp(
+      createFakeEvent({ kind: 10002, pubkey: BOB, tags: [["r", ownRelay]] }),
+    );
+    const relays = ["wss://old.example/"];
+    const lookup = fetchEvent(neventEncode({ id: event.id, author: BOB, relays }));
+    await settle();
+    last().answer();
+    last().answer();
+    await settle();
+    expect(last().urls).toEqual(relays);
+    last().answer();
+    await settle();
+    expect(last().urls).toEqual([ownRelay]);
+    last().send(event);
+    expect(await peek(lookup)).toEqual(event);
+  });
+
+  test("is looked for where its code says while a default relay stays silent", async () => {
+    const { asked, last, fetchEvent } = setUp();
+    const relays = ["wss://bob.example/"];
+    const lookup = fetchEvent(neventEncode({ id: event.id, relays }));
+    await settle();
+    last().answer();
+    expect(asked).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(last().urls).toEqual(relays);
+    last().send(event);
+    expect(await peek(lookup)).toEqual(event);
+  });
+
   test("that only a silent relay may have is asked for again after a while", async () => {
     const { asked, last, fetchEvent } = setUp();
     const code = neventEncode({ id: event.id, relays: ["wss://silent.example/"] });

@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { Metadata } from "nostr-tools/kinds";
+import { Metadata, RelayList } from "nostr-tools/kinds";
 import { decode } from "nostr-tools/nip19";
 import { MAX_RELAY_HINTS } from "../../constants/limits.ts";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
@@ -65,8 +65,15 @@ export function createProfiles(deps: ProfileDeps) {
     let event = await asking.catch(ignoreNoAnswer);
     if (event !== undefined) onanswer();
     if (!event) {
-      const filter = { authors: [pubkey], kinds: [Metadata], limit: 1 };
-      event = await fetchEventFromRelays(await listOtherRelays(pubkey, relays), filter, { onanswer });
+      const urls = await listOtherRelays(pubkey, relays);
+      const ask = (kind: number) =>
+        fetchEventFromRelays(urls, { authors: [pubkey], kinds: [kind], limit: 1 }, { onanswer });
+      // Who is known only where the code says tells only there where the notes are.
+      const findRelayList = async () => {
+        const relayList = relays.length > 0 && (await ask(RelayList));
+        if (relayList) await updateReplaceableEventFromBigRelaysCache(relayList);
+      };
+      [event] = await Promise.all([ask(Metadata), findRelayList()]);
       if (!event) return undefined;
       const found = event;
       fireAndForget(() => database.putReplaceableEvent(found));
