@@ -4,6 +4,8 @@ import type { Event } from "nostr-tools/core";
 export interface RelayBehaviour {
   /** Serves only those who have proven who they are, on every connection anew. */
   demandsAuth: boolean;
+  /** Gives private messages only to those who have proven to be their addressees, and doesn't say that it has others. */
+  concealsMessages: boolean;
   /** Serves only its members, who join with an invite code. */
   admitsMembersOnly: boolean;
   /** Understands requests with `search`. */

@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
+import { AdditionalKind } from "../constants/kinds.ts";
 import type { RelayHandle, RelaySource, SignAuthEvent } from "../relays/relayTypes.ts";
 import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
 import { subscribeToRelays } from "../relays/subscribeToRelays.ts";
@@ -141,6 +142,10 @@ export function createSubscriptions(deps: SubscriptionDeps) {
         const isOwn = isAbout(getPubkey());
         return isLoginVain(url, question) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
       },
+      isPrivate: (url) =>
+        filters.some(({ kinds }) => kinds?.includes(AdditionalKind.GIFT_WRAP)) &&
+        filters.every(isAbout(getPubkey())) &&
+        !isLoginVain(url, question),
       onVainLogin: (url) => noteRefusal(url, question),
     });
     return {

@@ -9,7 +9,15 @@ const SHORT_LIFE_MS = 10_000;
 
 export type PhysicalRelay = Pick<
   RelaySocket,
-  "connected" | "onclose" | "publishTimeout" | "connect" | "close" | "publish" | "auth" | "subscribe"
+  | "connected"
+  | "wantsLogin"
+  | "onclose"
+  | "publishTimeout"
+  | "connect"
+  | "close"
+  | "publish"
+  | "auth"
+  | "subscribe"
 >;
 
 export interface RelayConnectionOptions {
@@ -66,6 +74,10 @@ export class RelayConnection implements RelayHandle {
 
   get connected(): boolean {
     return this.#connection?.connected ?? false;
+  }
+
+  get wantsLogin(): boolean {
+    return this.#connection?.wantsLogin ?? false;
   }
 
   subscribe(filters: Filter[], handlers: SubscriptionHandlers): Closer {

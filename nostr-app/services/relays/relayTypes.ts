@@ -32,6 +32,8 @@ export interface RelayHandle {
   readonly connected: boolean;
   /** Another number means another connection, which knows nothing of an earlier login. */
   readonly generation?: number;
+  /** It has asked who is there, and nobody has told it on this connection. */
+  readonly wantsLogin?: boolean;
   /** Milliseconds. */
   publishTimeout: number;
   /** Fails with the relay's reason when it refuses the event. */

@@ -36,6 +36,8 @@ export interface RelaysHandlers
   startLogin?: () => void;
   /** Whether a relay may learn who asks. Otherwise its demand for a login is a refusal. */
   mayLogIn?: (url: string) => boolean;
+  /** Whether a relay that has only asked who is there may hold back what is for the user alone, and must be told. */
+  isPrivate?: (url: string) => boolean;
   /** A relay knows who asks, and still refuses to answer him. */
   onVainLogin?: (url: string) => void;
 }
@@ -139,6 +141,11 @@ export function subscribeToRelays(
         oneose: (isAnswer = true) => {
           if (isAnswer) hear(url, state);
           if (isClosed) return;
+          const authenticate = handlers.getAuthenticator?.();
+          if (isAnswer && relay.wantsLogin && authenticate && handlers.isPrivate?.(url)) {
+            void askAgainAs(url, state, () => authenticate(relay));
+            return;
+          }
           state.isAnswered ||= isAnswer;
           const completeFrom = isAnswer && state.gaps.end();
           if (completeFrom) handlers.ongap?.(completeFrom);
@@ -155,6 +162,20 @@ export function subscribeToRelays(
     } catch (error) {
       markClosed(url, state, error instanceof Error ? error.message : String(error));
     }
+  }
+
+  /** Some relays leave out what is for others, without a word, until they know who asks. */
+  async function askAgainAs(url: string, state: RelaySubState, logIn: () => Promise<unknown>): Promise<void> {
+    const before = state.subscription;
+    try {
+      await logIn();
+    } catch {
+      // What it holds is still unknown.
+      return markEose(state);
+    }
+    if (isClosed) return;
+    await subscribeTo(url, state);
+    before?.close();
   }
 
   async function handleClose(

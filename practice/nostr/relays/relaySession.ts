@@ -58,9 +58,9 @@ export class RelaySession {
       for (const timer of this.#timers) clearTimeout(timer);
     });
     socket.on("error", () => socket.terminate());
-    const { dropsAfterMs, demandsAuth } = relay.behaviour;
+    const { dropsAfterMs, demandsAuth, concealsMessages } = relay.behaviour;
     if (dropsAfterMs !== null) this.#later(() => this.drop(), dropsAfterMs);
-    if (demandsAuth) this.#sendChallenge();
+    if (demandsAuth || concealsMessages) this.#sendChallenge();
   }
 
   #later(work: () => void, delayMs: number): void {
@@ -100,7 +100,8 @@ export class RelaySession {
 
   /** Where people must say who they are, messages go to their addressees alone. */
   #mayRead(event: Event): boolean {
-    if (event.kind !== GIFT_WRAP || !this.#relay.behaviour.demandsAuth) return true;
+    const { demandsAuth, concealsMessages } = this.#relay.behaviour;
+    if (event.kind !== GIFT_WRAP || !(demandsAuth || concealsMessages)) return true;
     return event.tags.some(
       ([name, value]) => name === "p" && value !== undefined && this.#pubkeys.has(value),
     );

@@ -73,6 +73,7 @@ export class RelaySocket {
   #socket: Socket | undefined;
   #isOpen = false;
   #challenge = "";
+  #isLoggedIn = false;
   #onchallenge: (() => void) | undefined;
   #login: { sign: SignAuthEvent; attempt: Promise<string> } | undefined;
   #hasHeard = false;
@@ -88,6 +89,10 @@ export class RelaySocket {
 
   get connected(): boolean {
     return this.#isOpen;
+  }
+
+  get wantsLogin(): boolean {
+    return this.#challenge !== "" && !this.#isLoggedIn;
   }
 
   /** The time counts from when it is this relay's turn to be dialled. */
@@ -178,7 +183,9 @@ export class RelaySocket {
   async #logIn(sign: SignAuthEvent): Promise<string> {
     const challenge = this.#challenge || (await this.#awaitChallenge());
     const event = await sign(makeAuthEvent(this.#url, challenge));
-    return this.#ask("AUTH", event, "auth timed out");
+    const answer = await this.#ask("AUTH", event, "auth timed out");
+    this.#isLoggedIn = true;
+    return answer;
   }
 
   #awaitChallenge(): Promise<string> {
