@@ -411,6 +411,49 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => bo.readTexts(ada)).toEqual(["between two floors"]);
   });
 
+  test("a relay that fails right after the network's return is asked again soon, though another one is slow", async () => {
+    const [home, slow] = [getTestRelay("dm-back-home"), getTestRelay("dm-back-slow")];
+    const ada = await startReadyDevice([home]);
+    const { dms, person, device, database } = await startReadyDevice([home, slow], [home]);
+    dms.destroy();
+    const relays = [home, slow];
+    const bo = await startDmDevice({
+      person,
+      relays,
+      defaultRelays: [home],
+      device,
+      database,
+      retryAfterMs: 600_000,
+    });
+    vi.spyOn(bo.client, "subscribe").mockImplementation((_, __, { oneose }) => {
+      queueMicrotask(() => oneose?.(true));
+      return { close: () => {} };
+    });
+    await bo.start();
+    await slow.behave({ refusedKinds: [1059] });
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "after the tunnel");
+    // Longer than it takes until a device that has come online counts as settled.
+    await slow.behave({ delayMs: 4000 });
+    const query = vi.spyOn(bo.client, "query").mockResolvedValueOnce([]);
+    // The line comes and goes.
+    window.dispatchEvent(new Event("online"));
+    window.dispatchEvent(new Event("online"));
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["after the tunnel"]);
+    expect(query.mock.calls[0]?.[0]).toEqual([home.url]);
+  });
+
+  test("a message that only one of the friend's four relays has taken is sent", async () => {
+    const relays = [1, 2, 3, 4].map((number) => getTestRelay(`dm-four-${number}`));
+    const home = relays.slice(0, 1);
+    const ada = await startReadyDevice(home);
+    const bo = await startReadyDevice(relays, home);
+    await Promise.all(relays.slice(1).map((relay) => relay.behave({ refusedKinds: [1059] })));
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "the last one standing");
+    await expect.poll(() => ada.dms.getSendingStatus(id)).not.toBe("sending");
+    expect(ada.dms.getSendingStatus(id)).toBe("sent");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["the last one standing"]);
+  });
+
   test("what the relays would not take at first goes out by itself a little later", async () => {
     const relays = [getTestRelay("dm-busy")];
     const { dms, person, device, database } = await startReadyDevice(relays);
@@ -425,6 +468,25 @@ describe("two devices of one account and a peer", () => {
     await relays[0]?.behave({ refusesEvents: null });
     await expect.poll(() => bo.readTexts(ada)).toEqual(["once more"]);
   });
+
+  test.each(["the same page", "the next start"])(
+    "what the own relays would not take when it arrived comes to the other devices: from %s",
+    async (sender) => {
+      const [home, away] = [getTestRelay("dm-own-home"), getTestRelay("dm-own-away")];
+      const ada = await startReadyDevice([home], [home, away]);
+      const bo = await startReadyDevice([away], [home, away]);
+      await home.behave({ refusedKinds: [1059] });
+      const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "I said so");
+      await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sent");
+      if (sender === "the next start") ada.dms.destroy();
+      await home.behave({ refusedKinds: [] });
+      if (sender === "the next start") await (await ada.restart()).start();
+      const tablet = await startSecondDevice(ada);
+      await tablet.start();
+      await expect.poll(() => tablet.readTexts(bo)).toEqual(["I said so"]);
+      await expect.poll(async () => (await ada.database.getDmMessageById(id))?.wrapped).toBeUndefined();
+    },
+  );
 
   test("a deleted conversation stays deleted through sync and restart, until somebody writes again", async () => {
     const relays = [getTestRelay("dm-deleted")];
@@ -539,6 +601,21 @@ describe("history", () => {
     });
     await device.start();
     expect(await device.readTexts(ada, 100)).toHaveLength(60);
+  });
+
+  test("comes whole, and goes on, from a relay that keeps it back in silence until it knows who asks", async () => {
+    const relay = getTestRelay("dm-conceals");
+    const ada = await startReadyDevice([relay]);
+    const bo = await startReadyDevice([relay]);
+    bo.dms.resetEncryption();
+    await relay.publish(...(await writeWraps(ada, bo, ["before"], 1)));
+    await relay.behave({ concealsMessages: true });
+    await relay.drop();
+    const device = await startSecondDevice(bo);
+    await device.start();
+    expect(await device.readTexts(ada)).toEqual(["before"]);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "after");
+    await expect.poll(() => device.readTexts(ada)).toEqual(["before", "after"]);
   });
 
   test("a user who has refused to log in at a relay is left alone for a while", async () => {

@@ -39,7 +39,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
   const conversations = createConversations(engine, saved);
   const receiving = createReceiving(engine, announcedKeys, saved, conversations);
   const support = createDmSupport(engine, announcedKeys, conversations, receiving);
-  const { checkUnsent, forgetSending, ...sending } = createSending({
+  const { checkUnsent, forgetSending, resumeOwnCopies, ...sending } = createSending({
     engine,
     saved,
     conversations,
@@ -132,6 +132,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
         const unsent = messages.filter(
           ({ senderPubkey, sendState }) => senderPubkey === account && sendState === "sending",
         );
+        resumeOwnCopies(messages.filter(({ senderPubkey }) => senderPubkey === account));
         await checkUnsent(unsent);
         for (const { id } of unsent) {
           const isLeft = sending.getSendingStatus(id) === "failed";

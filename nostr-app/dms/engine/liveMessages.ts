@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { EncryptionKeypair } from "../../providers/contexts/NostrContext.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { hasComeOnlineSince } from "../../services/util/online.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import type { AnnouncedKeys } from "./announcedKeys.ts";
 import type { Engine, EngineRun } from "./engineState.ts";
@@ -166,14 +167,17 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
       requested.add(relayUrl);
       if (isSyncing || signal.aborted) return;
       isSyncing = true;
+      let isBack = false;
       while (requested.size > 0 && !signal.aborted) {
         // Whoever comes back reads on at once.
-        await untilOnline(lastSyncAt + retryAfterMs - performance.now(), signal);
+        if (!isBack) await untilOnline(lastSyncAt + retryAfterMs - performance.now(), signal);
         if (signal.aborted) return;
         const urls = [...requested];
         requested.clear();
         lastSyncAt = performance.now();
         await Promise.all(urls.map(sync));
+        // A silent relay may have been waited for meanwhile.
+        isBack = hasComeOnlineSince(lastSyncAt);
         if (!signal.aborted) listeners.tell("dataChanged");
         void followRelays(run, relayUrls);
       }

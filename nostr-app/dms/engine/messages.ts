@@ -65,12 +65,20 @@ export function createSavedMessages({ database }: Pick<Engine, "database">) {
       await database.changeDmMessages([...byId.keys()], (id, stored) => (stored ? undefined : byId.get(id)));
     },
 
-    /** Without a state the message has arrived. */
+    /** Without a state the message has arrived. Its wraps stay until the account's own relays have theirs. */
     persistSendState(id: string, sendState?: DmMessage["sendState"]): Promise<void> {
       return database.changeDmMessages([id], (_, stored) => {
         if (!stored || stored.sendState === sendState) return undefined;
-        const { sendState: _old, wrapped, ...message } = stored;
-        return { ...message, ...(sendState && { sendState, ...(wrapped && { wrapped }) }) };
+        const { sendState: _old, ...message } = stored;
+        return { ...message, ...(sendState && { sendState }) };
+      });
+    },
+
+    forgetWrapped(id: string): Promise<void> {
+      return database.changeDmMessages([id], (_, stored) => {
+        if (!stored?.wrapped) return undefined;
+        const { wrapped: _old, ...message } = stored;
+        return message;
       });
     },
 

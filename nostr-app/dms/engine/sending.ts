@@ -1,5 +1,6 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
 import type { NostrEvent } from "nostr-tools/core";
+import { PublishError } from "../../services/client/publishing.ts";
 import type { EventSigner } from "../../services/client/signer.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmMessage, WrappedMessage } from "../../services/database/records.ts";
@@ -14,6 +15,7 @@ import type { Conversations } from "./conversations.ts";
 import type { Engine } from "./engineState.ts";
 import { buildMillisecondTag, createMessageRecord, isReaction, REACTION_KIND } from "./messageRecords.ts";
 import type { SavedMessages } from "./messages.ts";
+import { createOwnCopies, WRAPS_LAST_MS } from "./ownCopies.ts";
 
 export type SendingStatus = "sending" | "sent" | "failed";
 export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
@@ -22,9 +24,6 @@ export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
 const SENT_SHOWN_MS = 3000;
 /** A clock that ran this far ahead was wrong; its times are not kept up. */
 const MAX_MS_AHEAD = 60_000;
-/** Who looks for new messages goes back three days, and wraps are dated up to two days before they are made. */
-const WRAPS_LAST_MS = 12 * 3_600_000;
-
 /** One tab at a time sends a message. */
 const getTurnName = (messageId: string) => `message ${messageId}`;
 
@@ -35,6 +34,11 @@ export function allocateRumorTimestamp(): { createdAt: number; millisecond: numb
   const now = Date.now();
   lastTimeMs = lastTimeMs - now > MAX_MS_AHEAD ? now : Math.max(now, lastTimeMs + 1);
   return { createdAt: Math.floor(lastTimeMs / 1000), millisecond: lastTimeMs % 1000 };
+}
+
+/** Whoever gets messages looks on all of his relays: one that has taken it is enough, however many are dead. */
+function assertNowhere(error: unknown): void {
+  if (!(error instanceof PublishError && error.isOut)) throw error;
 }
 
 export interface SendingDeps {
@@ -109,17 +113,17 @@ export function createSending(deps: SendingDeps) {
     );
   }
 
-  /** Only the current form must arrive, and only when it is for the recipient. */
+  /** Only the current form must arrive. Gives whether it did; for the recipient it fails instead. */
   async function publishGiftWraps(
     relayUrls: string[],
     giftWraps: NostrEvent[],
     signer: EventSigner | undefined,
     isStrict: boolean,
-  ) {
+  ): Promise<boolean> {
     // After a switch they go over connections of their own: relays must not learn that two accounts are one.
     const apart = client.signer === signer ? undefined : signer;
     const results = await Promise.allSettled(
-      giftWraps.map((wrap) => client.publishEvent(relayUrls, wrap, apart)),
+      giftWraps.map((wrap) => client.publishEvent(relayUrls, wrap, apart).catch(assertNowhere)),
     );
     for (const [position, result] of results.entries()) {
       if (result.status === "fulfilled") continue;
@@ -127,22 +131,32 @@ export function createSending(deps: SendingDeps) {
       const form = position === 0 ? "current" : "legacy";
       console.warn(`[DM] gift wrap publish failed (${form}):`, result.reason);
     }
+    return results[0]?.status === "fulfilled";
   }
 
-  async function publishToBoth(
-    sender: string,
-    recipient: string,
-    wraps: GiftWraps,
+  async function publishOwnCopy(
+    { senderPubkey, wrapped }: Pick<DmMessage, "senderPubkey" | "wrapped">,
     signer: EventSigner | undefined,
-  ) {
-    const [senderRelays, recipientRelays] = await Promise.all([
-      client.fetchDmRelays(sender),
-      client.fetchDmRelays(recipient),
+  ): Promise<boolean> {
+    const relayUrls = await client.fetchDmRelays(senderPubkey);
+    if (relayUrls.length === 0 || !wrapped) return true;
+    return publishGiftWraps(relayUrls, wrapped.selfGiftWraps, signer, false);
+  }
+  const ownCopies = createOwnCopies(engine, saved, publishOwnCopy);
+
+  /** Gives whether the account's other devices get it, too. */
+  async function publishToBoth(
+    senderPubkey: string,
+    recipient: string,
+    wrapped: WrappedMessage,
+    signer: EventSigner | undefined,
+  ): Promise<boolean> {
+    const recipientRelays = await client.fetchDmRelays(recipient);
+    const [, hasOwnCopy] = await Promise.all([
+      publishGiftWraps(recipientRelays, wrapped.recipientGiftWraps, signer, true),
+      publishOwnCopy({ senderPubkey, wrapped }, signer),
     ]);
-    await Promise.all([
-      publishGiftWraps(recipientRelays, wraps.recipientGiftWraps, signer, true),
-      senderRelays.length > 0 && publishGiftWraps(senderRelays, wraps.selfGiftWraps, signer, false),
-    ]);
+    return hasOwnCopy;
   }
 
   /** As it went out before, unless it would not be found or not be read any more. */
@@ -177,9 +191,11 @@ export function createSending(deps: SendingDeps) {
     // What is written to a relay or a key that the recipient has left never arrives.
     await refresh(recipient, isAgain);
     const wraps = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
-    await publishToBoth(senderPubkey, recipient, wraps, signer);
+    const hasOwnCopy = await publishToBoth(senderPubkey, recipient, wraps, signer);
     pendingPublishData.delete(id);
     await saved.persistSendState(id);
+    if (hasOwnCopy) await saved.forgetWrapped(id);
+    else void ownCopies.addLater(id);
   }
 
   /** `onGivenUp` hears why nobody tries any more: relays may refuse the message each time. */
@@ -295,6 +311,7 @@ export function createSending(deps: SendingDeps) {
 
   return {
     sendRumor,
+    resumeOwnCopies: ownCopies.resume,
     resendMessage,
     getSendingStatus: (id: string): SendingStatus | undefined => sendingStatuses.get(id),
 

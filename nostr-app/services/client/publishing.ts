@@ -33,9 +33,12 @@ export interface PublishingDeps
 export class PublishError extends AggregateError {
   /** Some may have taken it all the same. */
   readonly mayBeOut: boolean;
+  /** Some have. */
+  readonly isOut: boolean;
 
-  constructor(errors: Error[], mayBeOut: boolean) {
+  constructor(errors: Error[], mayBeOut: boolean, isOut = false) {
     super(errors, "Too few relays accepted the event");
+    this.isOut = isOut;
     this.mayBeOut = mayBeOut;
   }
 }
@@ -175,7 +178,8 @@ export function createPublishing(deps: PublishingDeps) {
           returned.stop();
           // Changes nothing when enough relays have accepted the event.
           const isLost = errors.some(({ cause }) => cause instanceof LostAnswerError);
-          reject(new PublishError(errors, isLost || acceptedCount > 0));
+          const isOut = acceptedCount > 0;
+          reject(new PublishError(errors, isLost || isOut, isOut));
         });
       });
     },

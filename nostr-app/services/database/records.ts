@@ -40,7 +40,10 @@ export interface DmMessage {
   /** Only false says that the sender is not proven. */
   verified?: boolean;
   sendState?: "sending" | "failed";
-  /** Of one that may not be out yet. Whichever page sends it again sends the same. */
+  /**
+   * Of one that may not be out yet, to the recipient or to the account's own relays. Whichever page sends it again sends
+   * the same.
+   */
   wrapped?: WrappedMessage;
   /** Of the newest message that its writer could have read. Without it that is all until its own time. Seconds. */
   readUntil?: number;
