@@ -6,6 +6,7 @@ import { createTestProviders } from "../../providers/testProviders.tsx";
 import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
+import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, indexedDbService } from "../../services/singletons.ts";
 import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
@@ -71,6 +72,25 @@ test("an answer that was begun stays with its account, and a new login leaves th
   logIn(other);
   await expect.element(getByText("No messages yet. Send one!")).toBeVisible();
   expect(countQuotes()).toBe(0);
+});
+
+test("whoever hears a conversation hears who says what", async () => {
+  const me = createPerson().pubkey;
+  vi.spyOn(clientService, "fetchProfile").mockImplementation(async (pubkey) => ({
+    ...createBareProfile(pubkey),
+    username: pubkey === me ? "Juno" : "Bo",
+  }));
+  await dmService.importMessages(me, [
+    giftWrapService.buildRumor("Are you the lamp?", BO, me, 1000),
+    giftWrapService.buildRumor("Are you the roof?", me, BO, 1001),
+  ]);
+  const { getByRole, logIn } = await openConversation();
+  logIn(me);
+  const readAll = () =>
+    getByRole("article")
+      .elements()
+      .map(({ textContent }) => textContent);
+  await expect.poll(readAll).toEqual(["Bo: Are you the lamp?", "Juno: Are you the roof?"]);
 });
 
 test("what comes while another tab is on view counts as read only once one is back", async () => {

@@ -94,6 +94,10 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
       data-chips={chips.length > 0 || undefined}
       {...handlers}
     >
+      {/* The side says it to those who see it. */}
+      <span className="dm-message-sender">
+        <SimpleUsername userId={message.senderPubkey} withoutSkeleton />:{" "}
+      </span>
       {message.replyTo && <ReplyQuote replyTo={message.replyTo} onClick={onScrollToMessage} />}
       <div className="dm-message-row" data-wide={isWideMessage(message) || undefined}>
         {renderContent()}
