@@ -5,10 +5,16 @@ import { eventServices } from "./eventServices.ts";
 import { getDTagValue } from "./tags.ts";
 import { isValidPubkey } from "./userIds.ts";
 
-/** The code of the event that an `e` tag names. The author stands behind the marker, or in its place. */
-export function generateBech32IdFromETag([, id = "", relay, ...rest]: string[]): string | undefined {
+/**
+ * The code of the event that an `e` tag names. The author stands behind the marker, or in its place; a tag without one
+ * gets the likely author.
+ */
+export function generateBech32IdFromETag(
+  [, id = "", relay, ...rest]: string[],
+  likelyAuthor?: string,
+): string | undefined {
   if (!/^[0-9a-f]{64}$/i.test(id)) return undefined;
-  const author = rest.slice(0, 2).find(isValidPubkey);
+  const author = [...rest.slice(0, 2), likelyAuthor ?? ""].find(isValidPubkey);
   try {
     return neventEncode({ id, relays: relay ? [relay] : [], author });
   } catch {

@@ -5,7 +5,7 @@ import { BoundedMap } from "../util/boundedMap.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "./bech32Ids.ts";
 import { isReplaceableKind } from "./coordinates.ts";
 import { getQuotedEventIds } from "./embeddedReferences.ts";
-import { getFirstTagValue, tagNameEquals } from "./tags.ts";
+import { findOnlyAddressee, getFirstTagValue, tagNameEquals } from "./tags.ts";
 
 /** What an event answers to: an event, a replaceable event by its coordinate, or something outside the network. */
 export interface EventReference {
@@ -89,19 +89,19 @@ export function getRootTag(event: MaybeEvent): EventReference | undefined {
   return toReference(getRootETag(event), "e") ?? toReference(findTag(event, "I"), "i");
 }
 
-function toBech32Id(reference: EventReference | undefined): string | undefined {
-  if (!reference || reference.type === "i") return undefined;
+function toBech32Id(reference: EventReference | undefined, event: MaybeEvent): string | undefined {
+  if (!reference || !event || reference.type === "i") return undefined;
   return reference.type === "e"
-    ? generateBech32IdFromETag(reference.tag)
+    ? generateBech32IdFromETag(reference.tag, findOnlyAddressee(event))
     : generateBech32IdFromATag(reference.tag);
 }
 
 export function getParentBech32Id(event: MaybeEvent): string | undefined {
-  return toBech32Id(getParentTag(event));
+  return toBech32Id(getParentTag(event), event);
 }
 
 export function getRootBech32Id(event: MaybeEvent): string | undefined {
-  return toBech32Id(getRootTag(event));
+  return toBech32Id(getRootTag(event), event);
 }
 
 /** The parent as screens link to it: an event's code, or the id of something outside the network. */

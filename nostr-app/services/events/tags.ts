@@ -30,6 +30,15 @@ export function getPubkeysFromPTags(tags: string[][]): string[] {
   return [...new Set(pubkeys.reverse())];
 }
 
+/**
+ * Many clients don't name the author beside the event that they answer or pass on. Whoever addresses one person alone
+ * names them all the same.
+ */
+export function findOnlyAddressee({ tags }: Pick<NostrEvent, "tags">): string | undefined {
+  const [pubkey, ...others] = getPubkeysFromPTags(tags);
+  return others.length === 0 ? pubkey : undefined;
+}
+
 export function getServersFromServerTags(tags: string[][]): string[] {
   return getTagValues({ tags }, "server")
     .map(normalizeHttpUrl)
