@@ -218,18 +218,19 @@ test("who goes down while a relay is still silent finds no gap further below", a
   expect(timeline.get().gapCount).toBe(1);
 });
 
-test("whoever has gone down past a gap finds none after coming back to the top", async () => {
+test("whoever has gone down past a gap finds none after coming back to the top, where new notes wait", async () => {
   const { timeline, reader, last, lists } = setUp();
   timeline.open();
   await settle();
   Object.assign(reader, { isAtTop: false, lastSeen: 10 });
   last().onEvents(createNotes(40, 30, 20, 10), true);
   last().onGap?.(30);
+  last().onNew?.(createNote(50));
   timeline.closeGap();
-  expect(lists().events).toEqual([40, 30, 20, 10]);
+  expect(lists()).toEqual({ events: [40, 30, 20, 10], newEvents: [50] });
   reader.isAtTop = true;
   timeline.closeGap();
-  expect(lists().events).toEqual([40, 30]);
+  expect(lists()).toEqual({ events: [40, 30], newEvents: [50] });
 });
 
 test("nor does who begins to read while a dead relay is waited for, though more is stored than was sent", async () => {

@@ -176,30 +176,37 @@ export function createFeedTimeline(
     noteGap(last.created_at + 1);
   }
 
-  /** While new events wait, the reader does it by asking for them. */
+  /** A gap above the list's events is closed by the reader, who asks for those that wait. */
   function closeGap(): void {
     const { events, newEvents } = store.get();
     const completeFrom = gapBefore;
-    if (completeFrom === undefined || newEvents.length > 0) return;
+    if (completeFrom === undefined) return;
     // Down to the last event that stays the stored ones stay, too.
     const last = events.findLast(({ created_at }) => created_at >= completeFrom);
-    if (!handlers.isReadingBelow?.(last?.created_at)) joinNewEvents();
+    if (newEvents.length > 0 && !last) return;
+    if (!handlers.isReadingBelow?.(last?.created_at)) leaveOutGap(events, newEvents);
   }
 
-  /** Nothing waits any more: what is older than a gap goes, also what was stored, and comes back page by page. */
-  function joinNewEvents(): void {
-    const { events, newEvents, reachedEnd, gapCount } = store.get();
-    const merged = newEvents.length > 0 ? merge(newEvents, events) : events;
+  /** What is older than a gap goes, also what was stored, and comes back page by page. */
+  function leaveOutGap(events: NostrEvent[], newEvents: NostrEvent[]): void {
+    const { reachedEnd, gapCount } = store.get();
     const completeFrom = gapBefore ?? Number.NEGATIVE_INFINITY;
-    const complete = merged.filter(({ created_at }) => created_at >= completeFrom);
-    const hasMore = complete.length < merged.length || (gapBefore !== undefined && reachedEnd);
+    const isComplete = ({ created_at }: NostrEvent) => created_at >= completeFrom;
+    const complete = events.filter(isComplete);
+    const hasMore = complete.length < events.length || (gapBefore !== undefined && reachedEnd);
     gapBefore = undefined;
     store.set({
       events: complete,
-      newEvents: [],
+      newEvents: newEvents.filter(isComplete),
       restsOnStored: false,
       ...(hasMore && { reachedEnd: false, gapCount: gapCount + 1 }),
     });
+  }
+
+  /** Nothing waits any more. */
+  function joinNewEvents(): void {
+    const { events, newEvents } = store.get();
+    leaveOutGap(newEvents.length > 0 ? merge(newEvents, events) : events, []);
   }
 
   /**
