@@ -6,6 +6,8 @@ export interface RelayBehaviour {
   demandsAuth: boolean;
   /** Gives private messages only to those who have proven to be their addressees, and doesn't say that it has others. */
   concealsMessages: boolean;
+  /** Asks everybody who they are, as most relays do, and serves those, too, who don't say it. */
+  greetsWithChallenge: boolean;
   /** Serves only its members, who join with an invite code. */
   admitsMembersOnly: boolean;
   /** Understands requests with `search`. */

@@ -564,7 +564,7 @@ describe("history", () => {
     const asked = (await steady.seen()).flatMap(({ message }) => message.slice(2));
     const pages = asked.filter((filter) => JSON.stringify(filter).includes('"kinds":[1059]'));
     expect(pages.length).toBeGreaterThan(1);
-    const isRecent = (filter: unknown) => /"since"|"limit":0/.test(JSON.stringify(filter));
+    const isRecent = (filter: unknown) => /"since"|"limit":1\b/.test(JSON.stringify(filter));
     expect(pages.filter((page) => !isRecent(page))).toEqual([]);
   });
 
@@ -618,6 +618,27 @@ describe("history", () => {
     await expect.poll(() => device.readTexts(ada)).toEqual(["before", "after"]);
   });
 
+  test("nobody is asked to log in at a relay that wants to know who is there, and gives the messages anyway", async () => {
+    const relay = getTestRelay("dm-greets");
+    const ada = await startReadyDevice([relay]);
+    const bo = await startReadyDevice([relay]);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "before");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["before"]);
+    bo.dms.resetEncryption();
+    await relay.behave({ greetsWithChallenge: true });
+    await relay.drop();
+    const device = await startSecondDevice(bo);
+    const { signEvent } = bo.person.signer;
+    // The signer's user is away.
+    signEvent.mockClear().mockReturnValue(new Promise(() => {}));
+    await device.start();
+    expect(device.dms.getIsUnanswered()).toBe(false);
+    expect(await device.readTexts(ada)).toEqual(["before"]);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "after");
+    await expect.poll(() => device.readTexts(ada)).toEqual(["before", "after"]);
+    expect(signEvent).not.toHaveBeenCalled();
+  });
+
   test("a user who has refused to log in at a relay is left alone for a while", async () => {
     const [home, locked] = [getTestRelay("dm-login-home"), getTestRelay("dm-login-locked")];
     const person = createPerson();
@@ -659,7 +680,7 @@ describe("history", () => {
     await bo.dms.reinit();
     await relay.seen();
     await relay.behave({ closesRequests: null });
-    const countListeners = async () => JSON.stringify(await relay.seen()).split(`"limit":0`).length - 1;
+    const countListeners = async () => JSON.stringify(await relay.seen()).split(`"kinds":[4455]`).length - 1;
     await expect.poll(countListeners).toBeGreaterThan(0);
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "still there?");
     await expect.poll(() => bo.readTexts(ada)).toEqual(["still there?"]);

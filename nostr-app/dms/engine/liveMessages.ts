@@ -68,7 +68,8 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
       const subscription = client.subscribe(
         [relayUrl],
         [
-          { kinds: [AdditionalKind.GIFT_WRAP], "#p": authors, limit: 0 },
+          // The newest one shows whether the relay gives them to anybody, so that nobody need be asked to log in.
+          { kinds: [AdditionalKind.GIFT_WRAP], "#p": authors, limit: 1 },
           { kinds: [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT], authors, since: startedAt },
           { kinds: [AdditionalKind.CLIENT_KEY_ANNOUNCEMENT], authors, since, limit: 1 },
           { kinds: [AdditionalKind.KEY_TRANSFER], authors, since, limit: 100 },

@@ -71,6 +71,8 @@ export function createSubscriptions(deps: SubscriptionDeps) {
   const vainLogins = new WeakMap<EventSigner, Set<string>>();
   /** By relay, the questions that it has refused after a login. It may answer others. */
   const refusedQuestions = new WeakMap<EventSigner, Map<string, Set<string>>>();
+  /** Relays that ask everybody who is there, and have given a private message before they knew. */
+  const openRelays = new Set<string>();
 
   function getAuthenticator() {
     const signer = getSigner();
@@ -133,7 +135,10 @@ export function createSubscriptions(deps: SubscriptionDeps) {
     const subscription = subscribeToRelays(pool, [...relayUrls], filters, {
       ...handlers,
       onevent: deliver,
-      receivedEvent: (relay, { id }) => trackEventSeenOn(id, relay),
+      receivedEvent: (relay, { id, kind }) => {
+        if (kind === AdditionalKind.GIFT_WRAP && relay.wantsLogin) openRelays.add(relay.url);
+        trackEventSeenOn(id, relay);
+      },
       alreadyHaveEvent: (id) => seenIds.has(id),
       getAuthenticator,
       // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and
@@ -145,6 +150,7 @@ export function createSubscriptions(deps: SubscriptionDeps) {
       isPrivate: (url) =>
         filters.some(({ kinds }) => kinds?.includes(AdditionalKind.GIFT_WRAP)) &&
         filters.every(isAbout(getPubkey())) &&
+        !openRelays.has(normalizeUrl(url)) &&
         !isLoginVain(url, question),
       onVainLogin: (url) => noteRefusal(url, question),
     });

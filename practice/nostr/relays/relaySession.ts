@@ -58,9 +58,9 @@ export class RelaySession {
       for (const timer of this.#timers) clearTimeout(timer);
     });
     socket.on("error", () => socket.terminate());
-    const { dropsAfterMs, demandsAuth, concealsMessages } = relay.behaviour;
+    const { dropsAfterMs, demandsAuth, concealsMessages, greetsWithChallenge } = relay.behaviour;
     if (dropsAfterMs !== null) this.#later(() => this.drop(), dropsAfterMs);
-    if (demandsAuth || concealsMessages) this.#sendChallenge();
+    if (demandsAuth || concealsMessages || greetsWithChallenge) this.#sendChallenge();
   }
 
   #later(work: () => void, delayMs: number): void {
