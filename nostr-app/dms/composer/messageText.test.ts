@@ -23,3 +23,8 @@ test("bare codes become references, others stay as they were typed", () => {
     `nostr:${npub} @nostr:${npub} nostr:${npub} x${npub} npub1nothing`,
   );
 });
+
+test("a Lightning address that begins with a code stays as it was typed", () => {
+  const address = "npub10elfcs4fr0l0r8af98jlmgdh9c8tcxjvz9qkw038js35mp4dma8qzvjptg@pay.example";
+  expect(markReferences(`Pay to ${address}`)).toBe(`Pay to ${address}`);
+});

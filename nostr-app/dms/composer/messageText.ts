@@ -31,7 +31,8 @@ export function findTrigger(textBefore: string): Trigger | null {
   return candidates.sort((one, other) => other.start - one.start)[0] ?? null;
 }
 
-const REFERENCE = /(^|\s|@)(?:nostr:)?((?:nevent|naddr|nprofile|npub)1[a-z0-9]+)/gi;
+/** Codes by themselves, not those that a Lightning address begins with. */
+const REFERENCE = /(^|\s|@)(?:nostr:)?((?:nevent|naddr|nprofile|npub)1[a-z0-9]+)(?![a-z0-9]|@[a-z0-9])/gi;
 
 function isCode(code: string): boolean {
   try {
