@@ -6,7 +6,7 @@ import { ScreenSizeContext } from "../../providers/contexts/ScreenSizeContext.ts
 import { DropdownMenuItem } from "../DropdownMenuItems.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../menus/DropdownMenu.tsx";
 import { HoverCard } from "../menus/HoverCard.tsx";
-import { Popover, PopoverContent } from "../menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../menus/Popover.tsx";
 import { SecondaryPageContext } from "../navigation/SecondaryPageContext.ts";
 import { SecondaryPageLink } from "../navigation/SecondaryPageLink.tsx";
 import { AlertDialog, AlertDialogContent, AlertDialogTitle } from "./AlertDialog.tsx";
@@ -268,6 +268,24 @@ test("a press beside a menu closes it and reaches nothing else", async () => {
   expect(onCardClick).not.toHaveBeenCalled();
   await card.click({ position: { x: 600, y: 400 } });
   expect(onCardClick).toHaveBeenCalledOnce();
+});
+
+test("a page that was scrolled behind an open popover stays there once that has closed", async () => {
+  await render(
+    <div style={{ height: "300vh" }}>
+      <Popover>
+        <PopoverTrigger>React</PopoverTrigger>
+        <PopoverContent>Hearts</PopoverContent>
+      </Popover>
+    </div>,
+  );
+  const trigger = page.getByRole("button", { name: "React" });
+  await trigger.click();
+  await expect.element(page.getByRole("dialog")).toHaveFocus();
+  window.scrollTo(0, window.innerHeight);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(trigger).toHaveFocus();
+  expect(window.scrollY).toBe(window.innerHeight);
 });
 
 test("a double click opens a menu and doesn't close it again; one on an entry reaches nothing beneath", async () => {
