@@ -7,6 +7,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
 import { parseCoordinate } from "../../services/events/coordinates.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { findLikelyAuthor } from "../../services/events/tags.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 import { toNote } from "../../services/links.ts";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
@@ -22,7 +23,7 @@ export function HighlightSource({ event }: { event: NostrEvent }) {
   const tag = findSourceTag(event);
   const [name, value] = tag ?? [];
   if (!tag || !value) return null;
-  if (name === "e" || name === "a") return <EventSource tag={tag} value={value} passage={event.content} />;
+  if (name === "e" || name === "a") return <EventSource highlight={event} tag={tag} value={value} />;
   if (name !== "r") return null;
   return (
     <div className="highlight-source">
@@ -43,20 +44,22 @@ function useIsInvented(event: NostrEvent | undefined, passage: string): boolean 
 }
 
 interface EventSourceProps {
+  highlight: NostrEvent;
   tag: string[];
   value: string;
-  passage: string;
 }
 
 /** Anybody can say that somebody else has written something. */
-function EventSource({ tag, value, passage }: EventSourceProps) {
+function EventSource({ highlight, tag, value }: EventSourceProps) {
   const t = useMessages();
   const isAddress = tag[0] === "a";
-  const code = isAddress ? generateBech32IdFromATag(tag) : generateBech32IdFromETag(tag);
+  const code = isAddress
+    ? generateBech32IdFromATag(tag)
+    : generateBech32IdFromETag(tag, findLikelyAuthor(highlight));
   const { event } = useFetchEvent(code);
   const namedAuthor = isAddress ? parseCoordinate(value).pubkey : "";
   const author = event ? getEventAuthor(event) : namedAuthor;
-  const isInvented = useIsInvented(event, passage);
+  const isInvented = useIsInvented(event, highlight.content);
   if (!code && !isValidPubkey(author)) return null;
   return (
     <>

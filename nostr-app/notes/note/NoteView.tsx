@@ -11,7 +11,7 @@ import { getEventKey } from "../../services/events/coordinates.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { getEventTimestamp } from "../../services/events/eventOrder.ts";
 import { getParentStuff } from "../../services/events/references.ts";
-import { tagNameEquals } from "../../services/events/tags.ts";
+import { findLikelyAuthor, tagNameEquals } from "../../services/events/tags.ts";
 import { toExternalContent, toNote } from "../../services/links.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
@@ -44,11 +44,14 @@ interface NoteViewProps {
 }
 
 /** The code of what a reaction reacts to. */
-function getReactionTarget({ kind, tags }: NostrEvent): string | undefined {
+function getReactionTarget(reaction: NostrEvent): string | undefined {
+  const { kind, tags } = reaction;
   if (kind !== Reaction && kind !== AdditionalKind.EXTERNAL_CONTENT_REACTION) return undefined;
   const aTag = tags.findLast(tagNameEquals("a"));
   const eTag = tags.findLast(tagNameEquals("e"));
-  return aTag ? generateBech32IdFromATag(aTag) : eTag && generateBech32IdFromETag(eTag);
+  return aTag
+    ? generateBech32IdFromATag(aTag)
+    : eTag && generateBech32IdFromETag(eTag, findLikelyAuthor(reaction));
 }
 
 /** A whole note as lists and pages show it: who, when, in answer to what, and the text. */

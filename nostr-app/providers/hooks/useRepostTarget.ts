@@ -3,7 +3,7 @@ import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
 import { isFalseZapReceipt } from "../../services/events/isFalseZapReceipt.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
-import { findOnlyAddressee, getFirstTagValue, tagNameEquals } from "../../services/events/tags.ts";
+import { findLikelyAuthor, getFirstTagValue, tagNameEquals } from "../../services/events/tags.ts";
 import { sharedSignatureChecks } from "../../services/relays/signatures/signatureChecks.ts";
 import { isEvent } from "../../services/relays/signatures/signatureVerifier.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
@@ -36,7 +36,7 @@ async function fetchNamedEvent(repost: NostrEvent): Promise<NostrEvent | undefin
   const eTag = tags.find(tagNameEquals("e"));
   const code = aTag
     ? generateBech32IdFromATag(aTag)
-    : eTag && generateBech32IdFromETag(eTag, findOnlyAddressee(repost));
+    : eTag && generateBech32IdFromETag(eTag, findLikelyAuthor(repost));
   if (!code) return undefined;
   const event = await clientService.fetchEvent(code);
   if (!event && !clientService.isAnswered(code)) throw new NoAnswerError();

@@ -11,7 +11,7 @@ import { isValidPubkey } from "./userIds.ts";
  */
 export function generateBech32IdFromETag(
   [, id = "", relay, ...rest]: string[],
-  likelyAuthor?: string,
+  likelyAuthor?: string | null,
 ): string | undefined {
   if (!/^[0-9a-f]{64}$/i.test(id)) return undefined;
   const author = [...rest.slice(0, 2), likelyAuthor ?? ""].find(isValidPubkey);

@@ -111,7 +111,7 @@ test("a zap receipt tells who paid whom how much for what", () => {
   expect(parseZapReceipt(receipt)).toMatchObject({
     senderPubkey: payer.pubkey,
     recipientPubkey: anna,
-    eventId: neventEncode({ id: ben }),
+    eventId: neventEncode({ id: ben, author: anna }),
     amount: 250_000,
     comment: "Thanks",
   });

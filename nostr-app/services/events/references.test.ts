@@ -144,11 +144,12 @@ describe("parent and root", () => {
 
 test.each([
   [[author], author],
+  [[], b],
   [[author, b], undefined],
 ])("an answer to %j whose tag names no author leads to a note by %s", (addressees, likelyAuthor) => {
   const tags = [["e", a], ...addressees.map((pubkey) => ["p", pubkey])];
   const code = neventEncode({ id: a, ...(likelyAuthor && { author: likelyAuthor }) });
-  expect(getParentStuff(createFakeEvent({ tags })).parentEventId).toBe(code);
+  expect(getParentStuff(createFakeEvent({ pubkey: b, tags })).parentEventId).toBe(code);
 });
 
 test("links lead to the parent, with what its tag knows of it", () => {

@@ -5,7 +5,7 @@ import { BoundedMap } from "../util/boundedMap.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "./bech32Ids.ts";
 import { isReplaceableKind } from "./coordinates.ts";
 import { getQuotedEventIds } from "./embeddedReferences.ts";
-import { findOnlyAddressee, getFirstTagValue, tagNameEquals } from "./tags.ts";
+import { findLikelyAuthor, getFirstTagValue, tagNameEquals } from "./tags.ts";
 
 /** What an event answers to: an event, a replaceable event by its coordinate, or something outside the network. */
 export interface EventReference {
@@ -89,15 +89,19 @@ export function getRootTag(event: MaybeEvent): EventReference | undefined {
   return toReference(getRootETag(event), "e") ?? toReference(findTag(event, "I"), "i");
 }
 
-function toBech32Id(reference: EventReference | undefined, event: MaybeEvent): string | undefined {
+function toBech32Id(
+  reference: EventReference | undefined,
+  event: MaybeEvent,
+  likelyAuthor?: string | null,
+): string | undefined {
   if (!reference || !event || reference.type === "i") return undefined;
   return reference.type === "e"
-    ? generateBech32IdFromETag(reference.tag, findOnlyAddressee(event))
+    ? generateBech32IdFromETag(reference.tag, likelyAuthor ?? findLikelyAuthor(event))
     : generateBech32IdFromATag(reference.tag);
 }
 
-export function getParentBech32Id(event: MaybeEvent): string | undefined {
-  return toBech32Id(getParentTag(event), event);
+export function getParentBech32Id(event: MaybeEvent, likelyAuthor?: string | null): string | undefined {
+  return toBech32Id(getParentTag(event), event, likelyAuthor);
 }
 
 export function getRootBech32Id(event: MaybeEvent): string | undefined {
@@ -105,11 +109,14 @@ export function getRootBech32Id(event: MaybeEvent): string | undefined {
 }
 
 /** The parent as screens link to it: an event's code, or the id of something outside the network. */
-export function getParentStuff(event: MaybeEvent): {
+export function getParentStuff(
+  event: MaybeEvent,
+  likelyAuthor?: string | null,
+): {
   parentEventId?: string;
   parentExternalContent?: string;
 } {
-  const parentEventId = getParentBech32Id(event);
+  const parentEventId = getParentBech32Id(event, likelyAuthor);
   if (parentEventId) return { parentEventId };
   const isReply = event?.kind === ShortTextNote || (event && isCommentKind(event.kind));
   return { parentExternalContent: isReply ? findTag(event, "i", "I")?.[1] : undefined };

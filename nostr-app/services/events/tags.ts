@@ -32,11 +32,11 @@ export function getPubkeysFromPTags(tags: string[][]): string[] {
 
 /**
  * Many clients don't name the author beside the event that they answer or pass on. Whoever addresses one person alone
- * names them all the same.
+ * names them all the same, and whoever addresses nobody goes on with something of their own.
  */
-export function findOnlyAddressee({ tags }: Pick<NostrEvent, "tags">): string | undefined {
-  const [pubkey, ...others] = getPubkeysFromPTags(tags);
-  return others.length === 0 ? pubkey : undefined;
+export function findLikelyAuthor({ tags, pubkey }: Pick<NostrEvent, "tags" | "pubkey">): string | undefined {
+  const [addressee = pubkey, ...others] = getPubkeysFromPTags(tags);
+  return others.length === 0 ? addressee : undefined;
 }
 
 export function getServersFromServerTags(tags: string[][]): string[] {

@@ -34,7 +34,7 @@ export function parseZapReceipt(receipt: Pick<NostrEvent, "kind" | "tags">): Zap
   return {
     senderPubkey: request?.pubkey,
     recipientPubkey,
-    eventId: zappedTag && generateBech32IdFromETag(zappedTag),
+    eventId: zappedTag && generateBech32IdFromETag(zappedTag, recipientPubkey),
     originalEventId: zappedTag?.[1],
     invoice,
     amount: getAmountFromInvoice(invoice),

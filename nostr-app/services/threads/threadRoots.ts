@@ -2,14 +2,13 @@ import type { NostrEvent } from "nostr-tools/core";
 import { Zap } from "nostr-tools/kinds";
 import type { ClientService } from "../client/clientService.ts";
 import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
-import { generateBech32IdFromETag } from "../events/bech32Ids.ts";
 import {
   getReplaceableCoordinateFromEvent,
   isReplaceableKind,
   parseCoordinate,
 } from "../events/coordinates.ts";
 import { getEventAuthor } from "../events/eventAuthor.ts";
-import { getRootTag } from "../events/references.ts";
+import { getRootBech32Id, getRootTag } from "../events/references.ts";
 import { getFirstTagValue } from "../events/tags.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
@@ -46,14 +45,14 @@ export function createThreadRoots({ client, validateZapReceipt }: ThreadRootDeps
     return { type: "A", id: getReplaceableCoordinateFromEvent(event), logicalPubkey: event.pubkey, relay };
   }
 
-  async function findByTag(tag: string[]): Promise<NostrEvent | undefined> {
-    const code = generateBech32IdFromETag(tag);
+  async function fetchRoot(event: NostrEvent): Promise<NostrEvent | undefined> {
+    const code = getRootBech32Id(event);
     return code ? client.fetchEvent(code) : undefined;
   }
 
   /** Anybody can write a receipt, so only a true one can be a root. */
-  async function findZapReceipt(tag: string[]): Promise<Answer> {
-    const receipt = await findByTag(tag);
+  async function findZapReceipt(event: NostrEvent): Promise<Answer> {
+    const receipt = await fetchRoot(event);
     if (!receipt) return { info: undefined, isGuess: true };
     const isValid = receipt.kind === Zap && (await validateZapReceipt(receipt));
     return { info: isValid ? describe(receipt) : undefined };
@@ -66,11 +65,11 @@ export function createThreadRoots({ client, validateZapReceipt }: ThreadRootDeps
     if (root.type === "i") return { info: { type: "I", id } };
     if (root.type === "a")
       return { info: { type: "A", id, logicalPubkey: parseCoordinate(id).pubkey, relay } };
-    if (getFirstTagValue(event, "K") === String(Zap)) return findZapReceipt(root.tag);
+    if (getFirstTagValue(event, "K") === String(Zap)) return findZapReceipt(event);
     const author = name === "E" ? authors[0] : authors[1];
     if (author) return { info: { type: "E", id, logicalPubkey: author } };
     // The replies must not wait for a root that no relay may have.
-    const found = await withTimeLimit(findByTag(root.tag), READING_TIME_LIMIT_MS).catch(() => undefined);
+    const found = await withTimeLimit(fetchRoot(event), READING_TIME_LIMIT_MS).catch(() => undefined);
     return found ? { info: describe(found) } : { info: describe(event), isGuess: true };
   }
 

@@ -33,7 +33,7 @@ export function MentionNotification({ notification, isNew }: NotificationProps) 
   const { push } = useSecondaryPage();
   const { notificationListStyle } = useUserPreferences();
   const isShown = useIsShown(notification);
-  const { parentEventId, parentExternalContent } = getParentStuff(notification);
+  const { parentEventId, parentExternalContent } = getParentStuff(notification, pubkey);
   const parentPath = parentEventId
     ? toNote(parentEventId)
     : parentExternalContent && toExternalContent(parentExternalContent);

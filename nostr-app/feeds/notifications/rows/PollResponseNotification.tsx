@@ -10,7 +10,7 @@ export function PollResponseNotification({ notification, isNew }: NotificationPr
   const t = useMessages();
   const { pubkey } = useNostr();
   const pollTag = notification.tags.find(tagNameEquals("e"));
-  const { event: poll } = useFetchEvent(pollTag && generateBech32IdFromETag(pollTag));
+  const { event: poll } = useFetchEvent(pollTag && generateBech32IdFromETag(pollTag, pubkey));
   // Anybody can be tagged in a vote.
   if (!poll || poll.pubkey !== pubkey) return null;
   return (

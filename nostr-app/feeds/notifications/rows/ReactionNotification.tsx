@@ -12,10 +12,11 @@ import { Image } from "../../../ui/images/Image.tsx";
 import { useHideIndirectNotifications } from "../HideIndirectNotificationsContext.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
-function getReactedId({ tags }: NostrEvent): string | undefined {
+/** Mostly it is the reader's own. */
+function getReactedId({ tags }: NostrEvent, pubkey: string | null): string | undefined {
   const aTag = tags.findLast(tagNameEquals("a"));
   const eTag = tags.findLast(tagNameEquals("e"));
-  return (aTag && generateBech32IdFromATag(aTag)) ?? (eTag && generateBech32IdFromETag(eTag));
+  return (aTag && generateBech32IdFromATag(aTag)) ?? (eTag && generateBech32IdFromETag(eTag, pubkey));
 }
 
 /** The reaction itself; null for what is none. */
@@ -40,7 +41,7 @@ export function ReactionNotification({ notification, isNew }: NotificationProps)
   const t = useMessages();
   const { pubkey } = useNostr();
   const { hideIndirect } = useHideIndirectNotifications();
-  const { event: target } = useFetchEvent(getReactedId(notification));
+  const { event: target } = useFetchEvent(getReactedId(notification, pubkey));
   const reaction = drawReaction(notification);
   if (!target || !reaction || (hideIndirect && target.pubkey !== pubkey)) return null;
   return (

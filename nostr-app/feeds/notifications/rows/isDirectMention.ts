@@ -19,6 +19,6 @@ export async function isDirectMention(
   if (parent?.type !== "e") return false;
   const [, , , , author] = parent.tag;
   if (author) return author === pubkey;
-  const parentId = generateBech32IdFromETag(parent.tag);
+  const parentId = generateBech32IdFromETag(parent.tag, pubkey);
   return parentId !== undefined && (await fetchEvent(parentId))?.pubkey === pubkey;
 }

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { decode } from "nostr-tools/nip19";
+import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { NotificationMarksContext } from "../../../providers/contexts/NotificationContext.ts";
 import { ScreenSizeProvider } from "../../../providers/ScreenSizeProvider.tsx";
@@ -23,7 +24,13 @@ test.each([
   { kind: 9802, own: "highlighted your note", foreign: "mentioned you in a note" },
 ])("kind $kind says $own only of what the reader wrote", async ({ kind, own, foreign }) => {
   const notes = [me, ben].map((author) => author.sign({ content: "The ladder is back" }));
-  for (const note of notes) clientService.addEventToCache(note);
+  // Who knows only the id would look for it on the default relays alone.
+  vi.spyOn(clientService, "fetchEvent").mockImplementation(async (code) => {
+    const { type, data } = decode(code);
+    return type === "nevent" && data.author === me.pubkey
+      ? notes.find(({ id }) => id === data.id)
+      : undefined;
+  });
   const { page, wrapper: Providers } = createTestProviders();
   const notifications = notes.map((note) =>
     ann.sign({

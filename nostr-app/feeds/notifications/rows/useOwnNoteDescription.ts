@@ -16,8 +16,8 @@ export function useOwnNoteDescription(
   const t = useMessages();
   const { pubkey } = useNostr();
   const { value: authors = [], isFetching } = useLookup(
-    event,
-    (about) => fetchNamedAuthors(about, clientService.fetchEvent),
+    pubkey ? event : undefined,
+    (about) => fetchNamedAuthors(about, pubkey, clientService.fetchEvent),
     ({ length }) => length > 0,
   );
   if (isFetching) return "";

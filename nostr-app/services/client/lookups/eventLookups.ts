@@ -157,6 +157,8 @@ export function createEventLookups(deps: EventLookupDeps) {
     // The relays that a code names are often those of long ago.
     if (author)
       places.push(async () => ask((await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR)));
+    // What was written before the author moved to other relays is often only there.
+    if (!filter.ids && relays.length === 0) places.push(() => ask(getDefaultRelayUrls()));
     const event = await findFirst(places);
     if (event) keep(event, id);
     // It may be there all the same: the next one who asks starts anew.

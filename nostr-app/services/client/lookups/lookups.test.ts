@@ -544,6 +544,23 @@ describe("an event", () => {
     expect(await peek(lookup)).toEqual(event);
   });
 
+  test("written before its author moved to other relays is found on the default ones", async () => {
+    const ownRelay = "wss://new.example/";
+    const { last, fetchEvent } = setUp(
+      createFakeEvent({ kind: 10002, pubkey: BOB, tags: [["r", ownRelay]] }),
+    );
+    const article = createFakeEvent({ kind: 30023, pubkey: BOB, tags: [["d", "old"]] });
+    const lookup = fetchEvent(naddrEncode({ kind: 30023, pubkey: BOB, identifier: "old" }));
+    await settle();
+    expect(last().urls).toEqual([ownRelay]);
+    last().answer();
+    await settle();
+    expect(last().urls).toEqual(DEFAULTS);
+    last().send(article);
+    last().answer();
+    expect(await peek(lookup)).toEqual(article);
+  });
+
   test("that only a silent relay may have is asked for again after a while", async () => {
     const { asked, last, fetchEvent } = setUp();
     const code = neventEncode({ id: event.id, relays: ["wss://silent.example/"] });
