@@ -32,6 +32,24 @@ export interface RelayBehaviour {
   lostFirstMessages: number;
   /** Refuses what one connection publishes beyond that. */
   maxEventsPerMinute: number | null;
+  /** Takes so many questions at once, and then a fifth of that in a minute: a sane default, say those who write relays. */
+  maxRequestsAtOnce: number | null;
+  /** Refuses questions with more values in one filter, such as authors. */
+  maxFilterValues: number | null;
+  /** Refuses larger events. Bytes. */
+  maxEventSize: number | null;
+  /** Refuses events dated further back. */
+  maxSecondsBehind: number | null;
+  /** Whoever publishes must have proven who they are; all may read. */
+  demandsAuthToPublish: boolean;
+  /** Serves these kinds of events alone, and refuses questions about others. */
+  servedKinds: number[] | null;
+  /** Has no information document, or none that a page may read. */
+  hidesInformation: boolean;
+  /** Says that the stored events have ended, and sends them then. */
+  endsEarly: boolean;
+  /** Keeps what its author has deleted. */
+  ignoresDeletions: boolean;
   /** Waits so long before each answer. */
   delayMs: number;
   /** Keeps events that are only to be passed on for who asks a little later, as common relays do for some minutes. */

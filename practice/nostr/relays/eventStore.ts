@@ -74,7 +74,7 @@ export class EventStore {
   }
 
   /** Events that are only passed on are not stored, unless `keepsPassing` says so. */
-  put(event: Event, keepsPassing = false): PutResult {
+  put(event: Event, keepsPassing = false, ignoresDeletions = false): PutResult {
     if (isEphemeralKind(event.kind) && !keepsPassing) return "passing";
     if (this.#byId.has(event.id)) return "duplicate";
     if (this.#isExpired(event)) return "expired";
@@ -88,7 +88,7 @@ export class EventStore {
     }
     this.#byId.set(event.id, event);
     this.#ordered = undefined;
-    if (event.kind === DELETION) this.#applyDeletion(event);
+    if (event.kind === DELETION && !ignoresDeletions) this.#applyDeletion(event);
     return "stored";
   }
 

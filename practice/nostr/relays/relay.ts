@@ -23,6 +23,15 @@ export const ORDINARY_BEHAVIOUR: RelayBehaviour = {
   appliesFirstLimit: false,
   lostFirstMessages: 0,
   maxEventsPerMinute: null,
+  maxRequestsAtOnce: null,
+  maxFilterValues: null,
+  maxEventSize: null,
+  maxSecondsBehind: null,
+  demandsAuthToPublish: false,
+  servedKinds: null,
+  hidesInformation: false,
+  endsEarly: false,
+  ignoresDeletions: false,
   delayMs: 0,
   keepsPassingEvents: false,
   dropsAfterMs: null,
@@ -61,6 +70,8 @@ export class PracticeRelay {
   readonly #listeners = new Set<(event: Event) => void>();
   readonly #seeded: Event[] = [];
   #seen: SeenMessage[] = [];
+  #requestDebt = 0;
+  #requestedAtMs = 0;
   #connections = 0;
 
   constructor(description: RelayDescription) {
@@ -108,12 +119,26 @@ export class PracticeRelay {
 
   /** Stores an event and sends it to who waits for it. */
   publish(event: Event) {
-    const result = this.store.put(event, this.behaviour.keepsPassingEvents);
+    const { keepsPassingEvents, ignoresDeletions } = this.behaviour;
+    const result = this.store.put(event, keepsPassingEvents, ignoresDeletions);
     if (result === "stored" || result === "passing") {
       for (const session of this.sessions) session.pass(event);
       for (const listener of this.#listeners) listener(event);
     }
     return result;
+  }
+
+  /** Who asks too often is refused on every connection. */
+  isAskedTooOften(): boolean {
+    const { maxRequestsAtOnce } = this.behaviour;
+    if (maxRequestsAtOnce === null) return false;
+    const nowMs = Date.now();
+    const paid = ((nowMs - this.#requestedAtMs) / 60_000) * (maxRequestsAtOnce / 5);
+    this.#requestDebt = Math.max(0, this.#requestDebt - paid);
+    this.#requestedAtMs = nowMs;
+    if (this.#requestDebt + 1 > maxRequestsAtOnce) return true;
+    this.#requestDebt += 1;
+    return false;
   }
 
   nextConnection(): number {

@@ -69,6 +69,7 @@ export async function startRelays(
     const name = getHostName(request);
     if (request.method === "OPTIONS") return new Answer(204);
     if (request.headers.accept?.includes("application/nostr+json")) {
+      if (getRelay(name).behaviour.hidesInformation) return new Answer(404, "Please use a Nostr client");
       const information = JSON.stringify(getRelay(name).getInformation(request.headers.host ?? ""));
       return new Answer(200, information, { "content-type": "application/nostr+json" });
     }

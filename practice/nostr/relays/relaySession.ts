@@ -166,12 +166,20 @@ export class RelaySession {
 
   /** What it says to a question that it can't read. */
   #findFault(filters: Filter[]): string | undefined {
-    const { searches, knowsCapitalTags } = this.#relay.behaviour;
+    const { searches, knowsCapitalTags, maxFilterValues, servedKinds } = this.#relay.behaviour;
     const names = filters.flatMap(Object.keys);
     if (!searches && names.includes("search")) return "unsupported: this relay doesn't search";
     if (!knowsCapitalTags && names.some((name) => /^#[A-Z]$/.test(name))) {
       return "error: bad req: unrecognised filter item";
     }
+    const isTooLong = (filter: Filter) =>
+      Object.values(filter).some(
+        (values) => Array.isArray(values) && values.length > (maxFilterValues ?? Infinity),
+      );
+    if (filters.some(isTooLong)) return "error: too many values in a filter";
+    const isServed = ({ kinds }: Filter) =>
+      !servedKinds || kinds?.every((kind) => servedKinds.includes(kind));
+    if (!filters.every(isServed)) return "blocked: this relay has no such kinds";
     return undefined;
   }
 
@@ -182,7 +190,9 @@ export class RelaySession {
       this.send(behaviour.refusesByNotice ? ["NOTICE", fault] : ["CLOSED", id, fault]);
       return;
     }
-    const reason = this.#refuseReading(filters);
+    const reason = this.#relay.isAskedTooOften()
+      ? "rate-limited: nobody should be asking that much"
+      : this.#refuseReading(filters);
     if (reason) {
       this.#subscriptions.delete(id);
       this.send(["CLOSED", id, reason]);
@@ -197,8 +207,9 @@ export class RelaySession {
     const events = this.#find(filters);
     if (behaviour.forges) events.unshift(...forgeEvents(filters, events));
     if (behaviour.strays) events.unshift(...createStray(filters));
+    if (behaviour.endsEarly) this.send(["EOSE", id]);
     for (const event of events) this.send(["EVENT", id, event]);
-    if (!behaviour.neverEnds) this.send(["EOSE", id]);
+    if (!behaviour.endsEarly && !behaviour.neverEnds) this.send(["EOSE", id]);
   }
 
   #count(id: string, filters: Filter[]): void {
@@ -229,7 +240,8 @@ export class RelaySession {
     if (this.#isTooFast()) return refuse("rate-limited: slow down");
     if (behaviour.refusesEvents) return refuse(behaviour.refusesEvents);
     if (
-      ((behaviour.demandsAuth || behaviour.admitsMembersOnly) && this.#pubkeys.size === 0) ||
+      ((behaviour.demandsAuth || behaviour.demandsAuthToPublish || behaviour.admitsMembersOnly) &&
+        this.#pubkeys.size === 0) ||
       (isProtected && !this.#pubkeys.has(event.pubkey))
     ) {
       this.#sendChallenge();
@@ -245,6 +257,10 @@ export class RelaySession {
     if (behaviour.maxSecondsAhead !== null && secondsAhead > behaviour.maxSecondsAhead) {
       return refuse("invalid: dated too far ahead");
     }
+    if (-secondsAhead > (behaviour.maxSecondsBehind ?? Infinity))
+      return refuse("invalid: created_at too early");
+    const size = Buffer.byteLength(JSON.stringify(event));
+    if (size > (behaviour.maxEventSize ?? Infinity)) return refuse(`invalid: event too large: ${size}`);
     return behaviour.isForgetful ? ANSWERS.stored : ANSWERS[this.#relay.publish(event)];
   }
 

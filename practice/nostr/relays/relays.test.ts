@@ -250,6 +250,32 @@ it("can be as strict as a relay with many users", async () => {
   expect(await nextLine.read({ kinds: [7] })).toEqual(["new"]);
 });
 
+it("can ration questions and take only small, recent events", async () => {
+  const { relay, line } = await openRelay();
+  const mira = new Person();
+  await relay.behave({ maxEventSize: 500, maxSecondsBehind: 3600, demandsAuthToPublish: true });
+  const [, challenge] = await (async () => {
+    line.send("EVENT", mira.sign(1, "who?"));
+    const asked = await line.next();
+    expect((await line.next())[3]).toMatch("auth-required:");
+    return asked;
+  })();
+  await line.authenticate(mira, challenge);
+  expect((await line.publish(mira.sign(1, "long".repeat(99))))[1]).toMatch("too large");
+  expect((await line.publish(mira.sign(1, "old", [], 1)))[1]).toMatch("too early");
+  expect((await line.publish(mira.sign(1, "fine")))[0]).toBe(true);
+
+  await relay.behave({ maxRequestsAtOnce: 2, maxFilterValues: 2, servedKinds: [1] });
+  const refuse = async (filter: Filter, reason: string) => {
+    line.send("REQ", "refused", filter);
+    expect(await line.next()).toEqual(["CLOSED", "refused", expect.stringContaining(reason)]);
+  };
+  await refuse({ kinds: [1, 1, 1] }, "too many values");
+  await refuse({ kinds: [7] }, "no such kinds");
+  for (let count = 0; count < 2; count++) expect(await line.read({ kinds: [1] })).toEqual(["fine"]);
+  await refuse({ kinds: [1] }, "rate-limited:");
+});
+
 it("answers in its own manner, if it has one", async () => {
   const { relay, line } = await openRelay();
   const mira = new Person();

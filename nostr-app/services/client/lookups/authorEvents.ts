@@ -1,21 +1,24 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
-import { isReplaceableKind as isReplaceableByAuthor, Pinlist } from "nostr-tools/kinds";
+import { Contacts, isReplaceableKind as isReplaceableByAuthor, Pinlist } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import { compareEvents } from "../../events/eventOrder.ts";
 import { listWriteRelays } from "../../events/relayList.ts";
+import { isValidPubkey } from "../../events/userIds.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
 import type { Subscriptions } from "../subscriptions.ts";
 import type { BigRelayEvents } from "./bigRelayEvents.ts";
 import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
-import { lookUp, NoAnswerError, type Question } from "./lookUp.ts";
+import { ignoreNoAnswer, lookUp, NoAnswerError, type Question } from "./lookUp.ts";
 import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 
 const MAX_RELAYS = 5;
 /** Nearly all that people write to: for who must not miss the newest version. */
 const MAX_RELAYS_WHEN_THOROUGH = 20;
+/** Hundreds of people's lists are asked for in turn, and relays that ration questions would answer nothing else. */
+const FOLLOW_LISTS_PER_QUESTION = 50;
 
 export interface AuthorEventsDeps
   extends Pick<Subscriptions, "subscribe">,
@@ -89,6 +92,27 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
     getCacheKey: toCoordinate,
   });
 
+  /** Nearly everybody's list lies on the default relays. One alone is looked for where its author writes. */
+  const sharedFollowListLoader = createLoader({
+    loadEach(pubkeys: readonly string[]) {
+      const authors = [...new Set(pubkeys)];
+      if (authors.length === 1) return pubkeys.map(async () => null);
+      const keys = pubkeys.map((pubkey) => toCoordinate({ pubkey, kind: Contacts }));
+      const found = lookUp(subscribe, {
+        urls: getDefaultRelayUrls(),
+        filters: [{ authors, kinds: [Contacts] }],
+        keys,
+        getKey: (event) => toCoordinate(getReplaceableKey(event)),
+        onfound: (event) => fireAndForget(() => database.putReplaceableEvent(event)),
+      });
+      return keys.map(async (key) => (await found.get(key)) ?? null);
+    },
+    getCacheKey: (pubkey) => pubkey,
+    // What is stored is looked up first, and takes its time.
+    gatherFor: 50,
+    maxBatchSize: FOLLOW_LISTS_PER_QUESTION,
+  });
+
   /**
    * What is stored answers at once, also a stored "none"; unless told otherwise the relays are asked behind the
    * scenes. With `isDatabaseSkipped` only relays count, and it fails when none answered.
@@ -105,6 +129,10 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
     if (stored !== undefined) {
       if (isUpdatedInBackground) fireAndForget(() => replaceableEventDataLoader.load(key));
       return stored;
+    }
+    if (kind === Contacts && !isUpdatedInBackground && !isDatabaseSkipped && isValidPubkey(pubkey)) {
+      const shared = await sharedFollowListLoader.load(pubkey).catch(ignoreNoAnswer);
+      if (shared) return shared;
     }
     replaceableEventDataLoader.clear(key);
     try {

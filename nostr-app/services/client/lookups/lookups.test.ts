@@ -220,6 +220,25 @@ describe("a list of somebody", () => {
     expect(await peek(answered)).toEqual(follows);
   });
 
+  test("of whom one follows comes with those of all others, or from where its author writes", async () => {
+    const { asked, last, fetchFollowings } = setUp(
+      createFakeEvent({ kind: 10002, pubkey: BOB, tags: [["r", "wss://bob.example"]] }),
+    );
+    const [alice, bob] = [fetchFollowings(ALICE, false), fetchFollowings(BOB, false)];
+    await settle();
+    expect(asked).toMatchObject([{ urls: DEFAULTS, filters: [{ authors: [ALICE, BOB], kinds: [3] }] }]);
+    last().send(createFakeEvent({ kind: 3, pubkey: ALICE, tags: [["p", BOB]] }));
+    last().answer();
+    expect(await peek(alice)).toEqual([BOB]);
+    last().answer();
+    await settle();
+    expect(last()).toMatchObject({ filters: [{ authors: [BOB], kinds: [3] }] });
+    expect(last().urls).toContain("wss://bob.example/");
+    last().send(createFakeEvent({ kind: 3, pubkey: BOB, tags: [["p", ALICE]] }));
+    last().giveUp();
+    expect(await peek(bob)).toEqual([ALICE]);
+  });
+
   test("is found by its identifier, also beside one that has none", async () => {
     const { last, fetchEmojiSetEvents } = setUp(createFakeEvent({ kind: 10002, pubkey: ALICE }));
     const sets = fetchEmojiSetEvents([`30030:${ALICE}:cats`, `30030:${ALICE}:`, `30002:${ALICE}:relays`]);
