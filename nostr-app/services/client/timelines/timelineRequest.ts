@@ -78,6 +78,8 @@ export function subscribeToRequest(
   /** Seconds; what is later is new to the reader. */
   let newestKnownAt = Number.NEGATIVE_INFINITY;
 
+  const isFull = (list: unknown[]) => limit !== undefined && list.length >= limit;
+
   async function recallEvents(): Promise<NostrEvent[]> {
     const refs = store.getEntry(timelineKey)?.refs.slice(0, limit) ?? [];
     const recalled = await Promise.all(
@@ -124,6 +126,7 @@ export function subscribeToRequest(
         urls: request.urls,
         isSilent: heardUrls.size === 0,
         lateUrls: findLateUrls(),
+        isCut: cutAt !== undefined || isFull(events),
         missedPages: 0,
       });
       return events;
@@ -134,7 +137,8 @@ export function subscribeToRequest(
     if (entry.isSilent) return [...events, ...known].slice(0, limit);
     const newer = createRefs(events.filter((event) => compareEvents(event, toDated(newestRef)) > 0));
     // Something may be missing between a full page and what was known before.
-    const isGapPossible = limit !== undefined && events.length >= limit && newer.length > 0;
+    const isGapPossible = isFull(events) && newer.length > 0;
+    entry.isCut ||= isGapPossible;
     entry.refs = isGapPossible ? newer : [...newer, ...entry.refs].slice(0, TIMELINE_REFS_LIMIT);
     return isGapPossible ? events : [...events, ...known].slice(0, limit);
   }
@@ -171,19 +175,24 @@ export function subscribeToRequest(
       return;
     }
     const entry = store.getEntry(timelineKey);
-    if (entry) entry.refs = entry.refs.filter(([, createdAt]) => createdAt >= completeFrom);
+    if (entry) {
+      entry.refs = entry.refs.filter(([, createdAt]) => createdAt >= completeFrom);
+      entry.isCut = true;
+    }
     handlers.onGap?.(completeFrom);
   }
 
   async function begin(): Promise<void> {
     const recalled = needSort ? await recallEvents() : [];
     if (isClosed) return;
-    const lateUrls = store.getEntry(timelineKey)?.lateUrls;
-    if (urls.every((url) => lateUrls?.has(url))) {
+    const entry = store.getEntry(timelineKey);
+    if (urls.every((url) => entry?.lateUrls.has(url))) {
       fragment = recalled;
       events = [...fragment];
     } else known = recalled;
     const [newest] = known;
+    // Another list may have wanted fewer, or the relay sends few at a time.
+    if (entry?.isCut && !isFull(known)) cutAt = known.at(-1)?.created_at;
     if (recalled.length > 0) handlers.onEvents(recalled, false);
     subscription = subscribe(urls, newest ? { ...filter, since: newest.created_at + 1 } : filter, {
       startLogin,

@@ -151,6 +151,39 @@ test("without sorting, events stay in the order of the relay", async () => {
   expect(reports).toEqual([[[10, 30, 20], true]]);
 });
 
+test("a list that is opened again, for more or for as many, tells from where on older events of a relay are missing", async () => {
+  const { asked, last, open, loadMoreTimeline } = setUp();
+  const urls = ["wss://busy.example/", "wss://quiet.example/"];
+  const first = await open(3, urls);
+  asked[0]?.send(...[90, 80, 70].map(createNote));
+  asked[0]?.answer();
+  asked[1]?.send(createNote(10));
+  asked[1]?.answer();
+  expect(first.gaps).toEqual([]);
+  first.closer();
+
+  for (let count = 0; count < 2; count++) {
+    const { reports, gaps, closer } = await open(8, urls);
+    for (const subscription of asked.slice(-2)) subscription.answer();
+    expect(reports.at(-1)).toEqual([[90, 80, 70, 10], true]);
+    expect(gaps).toEqual([70]);
+    closer();
+  }
+
+  // Once a page has brought all that there is, nothing is missing.
+  const { timelineKey, closer } = await open(8, urls.slice(0, 1));
+  last().answer();
+  const page = loadMoreTimeline(timelineKey, 69, 8);
+  await settle();
+  last().send(createNote(60));
+  last().answer();
+  expect(getTimes(await page)).toEqual([60]);
+  closer();
+  const { gaps } = await open(8, urls);
+  for (const subscription of asked.slice(-2)) subscription.answer();
+  expect(gaps).toEqual([]);
+});
+
 describe("with a clock that is wrong", () => {
   test("a day ahead, a list opened offline fills up when its relays answer at last", async () => {
     const { last, open } = setUp();

@@ -77,6 +77,7 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     if (!oldestRef || until >= oldestRef[1] - 1) {
       const older = found.filter((event) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0);
       entry.refs = [...entry.refs, ...createRefs(older)].slice(0, TIMELINE_REFS_LIMIT);
+      if (hasAnswer) entry.isCut = cutAt !== Number.NEGATIVE_INFINITY || found.length >= missingCount;
     }
     return { events: [...loaded, ...found], isComplete: hasAnswer, cutAt };
   }
