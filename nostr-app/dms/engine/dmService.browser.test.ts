@@ -898,6 +898,26 @@ describe("the key", () => {
     await expect.poll(() => offered).toEqual([id]);
   });
 
+  test("is asked for with the newest code of a device that has asked twice, whatever relays still have", async () => {
+    const [generous, late] = [getTestRelay("dm-all-requests"), getTestRelay("dm-missed-request")];
+    const { person, dms, restart } = await startReadyDevice([generous, late]);
+    dms.destroy();
+    const [given, wanted] = [120, 60].map((secondsAgo) => {
+      const tags = ["pubkey", "P"].map((name) => [name, createPerson().pubkey]);
+      return person.sign({ kind: 4454, tags, created_at: Math.floor(Date.now() / 1000) - secondsAgo });
+    });
+    if (!given || !wanted) throw new Error("Two requests are needed");
+    await generous.publish(given, wanted);
+    await generous.behave({ appliesFirstLimit: true });
+    await late.publish(given);
+    await late.behave({ delayMs: 300 });
+    const device = await restart();
+    const offered: string[] = [];
+    device.dms.onSyncRequest(({ id }) => offered.push(id));
+    await device.start();
+    await expect.poll(() => offered).toEqual([wanted.id]);
+  });
+
   test("comes from another device, with all that was written to it meanwhile", async () => {
     const relays = [getTestRelay("dm-transfer")];
     const ada = await startReadyDevice(relays);

@@ -45,6 +45,8 @@ interface Hearing {
   /** How often in a row the login at a relay has failed. Signers ask their users, who may have refused or be away. */
   failedLogins: Map<string, number>;
   requestSync: (relayUrl: string) => void;
+  /** When the newest request for the key was made. A device that asks again has given up what it asked before. */
+  newestRequestAt: number;
 }
 
 export type LiveMessages = ReturnType<typeof createLiveMessages>;
@@ -64,6 +66,13 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     let isLive = false;
     const isOutdated = ({ kind, created_at }: NostrEvent) =>
       !isLive && REQUEST_KINDS.includes(kind) && created_at < now - REQUEST_AGE;
+    // Relays may have missed the newest one, or send more than they were asked for.
+    const isSuperseded = ({ kind, created_at }: NostrEvent) => {
+      if (kind !== AdditionalKind.CLIENT_KEY_ANNOUNCEMENT) return false;
+      if (!isLive && created_at < hearing.newestRequestAt) return true;
+      hearing.newestRequestAt = created_at;
+      return false;
+    };
     return new Promise<void>((resolve) => {
       const subscription = client.subscribe(
         [relayUrl],
@@ -80,7 +89,7 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
             // Some relays send all that they have stored, too. It comes in pages right after this.
             if (!isLive && event.kind === AdditionalKind.GIFT_WRAP) return;
             seen.set(event.id, true);
-            if (isOutdated(event)) return;
+            if (isOutdated(event) || isSuperseded(event)) return;
             handleEvent(run, event).catch((error: unknown) => {
               console.error("[DM] an event could not be handled:", error);
               // The relay still has it.
@@ -144,7 +153,12 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     const { signal } = run;
     const processPage = historySync.createPageProcessor(run);
     const failedLogins: Hearing["failedLogins"] = new Map();
-    const hearing: Hearing = { seen: new BoundedMap({ maxSize: 5000 }), failedLogins, requestSync };
+    const hearing: Hearing = {
+      seen: new BoundedMap({ maxSize: 5000 }),
+      failedLogins,
+      requestSync,
+      newestRequestAt: 0,
+    };
     const requested = new Set<string>();
     let isSyncing = false;
     let lastSyncAt = Number.NEGATIVE_INFINITY;
