@@ -233,6 +233,21 @@ test("whoever has gone down past a gap finds none after coming back to the top, 
   expect(lists()).toEqual({ events: [40, 30], newEvents: [50] });
 });
 
+test("whoever is at the top keeps what is there when a note comes above those that wait", async () => {
+  const { timeline, reader, last, lists } = setUp();
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(20, 10), true);
+  reader.isAtTop = false;
+  last().onNew?.(createNote(50));
+  last().onGap?.(50);
+  reader.isAtTop = true;
+  last().onNew?.(createNote(60));
+  expect(lists()).toEqual({ events: [60, 20, 10], newEvents: [50] });
+  timeline.showNewEvents();
+  expect(lists()).toEqual({ events: [60, 50], newEvents: [] });
+});
+
 test("nor does who begins to read while a dead relay is waited for, though more is stored than was sent", async () => {
   const stored = createNotes(9, 8, 7, 6, 5);
   const { timeline, reader, last, lists } = setUp({ storedFilter: {} }, Promise.resolve(stored));

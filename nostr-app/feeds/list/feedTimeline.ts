@@ -176,14 +176,15 @@ export function createFeedTimeline(
     noteGap(last.created_at + 1);
   }
 
-  /** A gap above the list's events is closed by the reader, who asks for those that wait. */
+  /** Where the gap is filled by events that wait, the reader closes it by asking for them. */
   function closeGap(): void {
     const { events, newEvents } = store.get();
     const completeFrom = gapBefore;
     if (completeFrom === undefined) return;
     // Down to the last event that stays the stored ones stay, too.
     const last = events.findLast(({ created_at }) => created_at >= completeFrom);
-    if (newEvents.length > 0 && !last) return;
+    const waiting = newEvents.at(-1);
+    if (waiting && !(last && last.created_at <= waiting.created_at)) return;
     if (!handlers.isReadingBelow?.(last?.created_at)) leaveOutGap(events, newEvents);
   }
 
@@ -191,13 +192,12 @@ export function createFeedTimeline(
   function leaveOutGap(events: NostrEvent[], newEvents: NostrEvent[]): void {
     const { reachedEnd, gapCount } = store.get();
     const completeFrom = gapBefore ?? Number.NEGATIVE_INFINITY;
-    const isComplete = ({ created_at }: NostrEvent) => created_at >= completeFrom;
-    const complete = events.filter(isComplete);
+    const complete = events.filter(({ created_at }) => created_at >= completeFrom);
     const hasMore = complete.length < events.length || (gapBefore !== undefined && reachedEnd);
     gapBefore = undefined;
     store.set({
       events: complete,
-      newEvents: newEvents.filter(isComplete),
+      newEvents,
       restsOnStored: false,
       ...(hasMore && { reachedEnd: false, gapCount: gapCount + 1 }),
     });
