@@ -568,6 +568,23 @@ describe("history", () => {
     expect(pages.filter((page) => !isRecent(page))).toEqual([]);
   });
 
+  test("is shown as soon as one relay has told it, though another one is silent", async () => {
+    const [home, silent] = [getTestRelay("dm-news-home"), getTestRelay("dm-news-silent")];
+    const ada = await startReadyDevice([home]);
+    const bo = await startReadyDevice([home, silent], [home]);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "good night");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["good night"]);
+    bo.dms.resetEncryption();
+    await home.publish(...(await writeWraps(ada, bo, ["good morning"], -1)));
+    await silent.behave({ isSilent: true });
+    const next = await bo.restart();
+    const shown: string[][] = [];
+    next.dms.onDataChanged(async () => shown.push(await next.readTexts(ada)));
+    void next.start();
+    await expect.poll(() => shown).toContainEqual(["good night", "good morning"]);
+    expect(next.dms.getIsLoading()).toBe(true);
+  });
+
   test("comes in pages, not message by message, from a relay that sends it unasked", async () => {
     const relay = getTestRelay("dm-unasked");
     await relay.behave(STRICT_BEHAVIOUR);

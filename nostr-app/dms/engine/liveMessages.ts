@@ -168,6 +168,8 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
       try {
         if (await historySync.syncRelay(run, relayUrl, processPage)) {
           run.isUnanswered = false;
+          // Another relay may be silent, and is waited for.
+          if (!signal.aborted) listeners.tell("dataChanged");
           return;
         }
       } catch (error) {
