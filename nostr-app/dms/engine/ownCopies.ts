@@ -7,14 +7,23 @@ import type { SavedMessages } from "./messages.ts";
 /** Who looks for new messages goes back three days, and wraps are dated up to two days before they are made. */
 export const WRAPS_LAST_MS = 12 * 3_600_000;
 
+export interface OwnCopiesDeps extends Pick<Engine, "state" | "retryAfterMs"> {
+  client: Pick<Engine["client"], "signer">;
+  database: Pick<Engine["database"], "getDmMessageById">;
+  forgetWrapped: SavedMessages["forgetWrapped"];
+  publish: PublishOwnCopy;
+}
+
 type PublishOwnCopy = (message: DmMessage, signer: EventSigner | undefined) => Promise<boolean>;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /**
  * Messages that have arrived while the account's own relays took none of them: its other devices would never show what
  * it has written.
  */
-export function createOwnCopies(engine: Engine, saved: SavedMessages, publish: PublishOwnCopy) {
-  const { client, database, state, retryAfterMs } = engine;
+export function createOwnCopies(deps: OwnCopiesDeps) {
+  const { client, database, state, retryAfterMs, forgetWrapped, publish } = deps;
   const due = new Set<string>();
   let isRunning = false;
 
@@ -24,7 +33,7 @@ export function createOwnCopies(engine: Engine, saved: SavedMessages, publish: P
     if (!message?.wrapped || message.sendState || message.senderPubkey !== state.account) return true;
     const isOld = Date.now() - message.wrapped.madeAtMs >= WRAPS_LAST_MS;
     if (!isOld && !(await publish(message, client.signer))) return false;
-    await saved.forgetWrapped(id);
+    await forgetWrapped(id);
     return true;
   }
 
@@ -33,7 +42,9 @@ export function createOwnCopies(engine: Engine, saved: SavedMessages, publish: P
     if (isRunning) return;
     isRunning = true;
     for (const id of due) {
-      while (!(await bringOut(id).catch(() => false))) await untilOnline(retryAfterMs);
+      // Each try can ask the user for a login that he has refused before.
+      for (let waitMs = retryAfterMs; !(await bringOut(id).catch(() => false)); waitMs *= 2)
+        await wait(waitMs);
       due.delete(id);
     }
     isRunning = false;

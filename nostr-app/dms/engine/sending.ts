@@ -142,7 +142,11 @@ export function createSending(deps: SendingDeps) {
     if (relayUrls.length === 0 || !wrapped) return true;
     return publishGiftWraps(relayUrls, wrapped.selfGiftWraps, signer, false);
   }
-  const ownCopies = createOwnCopies(engine, saved, publishOwnCopy);
+  const ownCopies = createOwnCopies({
+    ...engine,
+    forgetWrapped: saved.forgetWrapped,
+    publish: publishOwnCopy,
+  });
 
   /** Gives whether the account's other devices get it, too. */
   async function publishToBoth(
