@@ -155,8 +155,12 @@ export function createEventLookups(deps: EventLookupDeps) {
       ? [() => fetchEventById(key, onanswer), () => ask(excludeDefaultRelays(relays))]
       : [() => ask(relays.length > 0 ? dedupeRelayUrls(relays, getDefaultRelayUrls()) : [])];
     // The relays that a code names are often those of long ago.
-    if (author)
-      places.push(async () => ask((await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR)));
+    const askAuthorRelays = async (pubkey: string) => {
+      const urls = (await fetchRelayList(pubkey)).write.slice(0, RELAYS_PER_AUTHOR);
+      // For an id the default relays have been asked; each further question counts where they are rationed.
+      return ask(filter.ids ? excludeDefaultRelays(urls) : urls);
+    };
+    if (author) places.push(() => askAuthorRelays(author));
     // What was written before the author moved to other relays is often only there.
     if (!filter.ids && relays.length === 0) places.push(() => ask(getDefaultRelayUrls()));
     const event = await findFirst(places);

@@ -533,9 +533,8 @@ describe("an event", () => {
 
   test("is looked for on its author's relays when those that its code names don't have it", async () => {
     const ownRelay = "wss://bob.example/";
-    const { last, fetchEvent } = setUp(
-      createFakeEvent({ kind: 10002, pubkey: BOB, tags: [["r", ownRelay]] }),
-    );
+    const tags = [ownRelay, ...DEFAULTS].map((url) => ["r", url]);
+    const { last, fetchEvent } = setUp(createFakeEvent({ kind: 10002, pubkey: BOB, tags }));
     const relays = ["wss://old.example/"];
     const lookup = fetchEvent(neventEncode({ id: event.id, author: BOB, relays }));
     await settle();
