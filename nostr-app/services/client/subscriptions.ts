@@ -30,6 +30,12 @@ export interface SubscribeHandlers {
   startLogin?: () => void;
 }
 
+export interface Subscription {
+  /** As that of `subscribeToRelays`; without it no relay has been lost. */
+  getCompleteUntil?: (urls: Iterable<string>) => number;
+  close(): void;
+}
+
 export type QueryHandlers = Pick<SubscribeHandlers, "onevent" | "onanswer" | "ongap">;
 
 /** An event that this client has published, and where. */
@@ -111,7 +117,7 @@ export function createSubscriptions(deps: SubscriptionDeps) {
   }
 
   /** Each event comes once, from the relay that was first. */
-  function subscribe(urls: string[], filter: Filter | Filter[], handlers: SubscribeHandlers) {
+  function subscribe(urls: string[], filter: Filter | Filter[], handlers: SubscribeHandlers): Subscription {
     const filters = [filter].flat().filter(({ search = "" }) => !holdsPrivateKey(search));
     const relayUrls = new Set(filters.length > 0 ? urls : []);
     const publishedFilters = filters.filter(({ search }) => search === undefined);
@@ -155,6 +161,7 @@ export function createSubscriptions(deps: SubscriptionDeps) {
       onVainLogin: (url) => noteRefusal(url, question),
     });
     return {
+      getCompleteUntil: subscription.getCompleteUntil,
       close(): void {
         announcements.removeEventListener(NEW_EVENT, handleNewEvent);
         subscription.close();

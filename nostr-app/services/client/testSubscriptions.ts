@@ -7,6 +7,8 @@ export class TestSubscription {
   readonly urls: string[];
   readonly filters: Filter[];
   isClosed = false;
+  /** Seconds; of a relay that has been lost. */
+  completeUntil = Number.POSITIVE_INFINITY;
   readonly #handlers: SubscribeHandlers;
   readonly #waiting: Set<string>;
 
@@ -54,6 +56,7 @@ export function createTestSubscriptions() {
     const subscription = new TestSubscription(urls, filter, handlers);
     asked.push(subscription);
     return {
+      getCompleteUntil: () => subscription.completeUntil,
       close: () => {
         subscription.isClosed = true;
       },

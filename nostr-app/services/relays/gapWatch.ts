@@ -38,6 +38,12 @@ export class GapWatch {
     if (created_at * 1000 <= Date.now()) this.#newestAt = Math.max(this.#newestAt, created_at);
   }
 
+  /** While its connection is lost, or just there again, the relay may have newer events than these. */
+  getCompleteUntil(isConnected: boolean): number {
+    if (this.#answerTimes) return this.#knownUntil;
+    return isConnected ? Number.POSITIVE_INFINITY : this.#newestAt;
+  }
+
   /** The relay has sent all that it was asked for. Gives the time before which some may be missing, if there is one. */
   end(): number | undefined {
     const times = this.#answerTimes?.sort((a, b) => b - a) ?? [];

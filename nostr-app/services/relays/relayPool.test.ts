@@ -439,6 +439,29 @@ describe("a subscription to many relays", () => {
     expect(await answer(70, 60)).toEqual([60]);
   });
 
+  test("knows since when a relay that was lost may have more, until that has answered anew", async () => {
+    const { pool, last } = setUp((socket) => socket.open());
+    const subscription = subscribeToRelays(pool, [URL], [{ kinds: [1] }], {});
+    await settle();
+    const [id] = last().subscriptionIds;
+    last().say("EVENT", id, createNote("", 20));
+    last().say("EOSE", id);
+    await settle();
+    const completeUntil = [subscription.getCompleteUntil([URL])];
+    await vi.advanceTimersByTimeAsync(15_000);
+    last().drop();
+    completeUntil.push(subscription.getCompleteUntil([URL]));
+    await settle();
+    const [newId] = last().subscriptionIds;
+    last().say("EVENT", newId, createNote("", 40));
+    await settle();
+    completeUntil.push(subscription.getCompleteUntil([URL]));
+    last().say("EOSE", newId);
+    await settle();
+    completeUntil.push(subscription.getCompleteUntil([URL]));
+    expect(completeUntil).toEqual([Number.POSITIVE_INFINITY, 20, 20, Number.POSITIVE_INFINITY]);
+  });
+
   test.each([
     [99, []],
     [50, [1]],

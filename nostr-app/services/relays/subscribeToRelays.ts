@@ -49,6 +49,7 @@ interface RelaySubState {
   isAnswered: boolean;
   askedAtMs: number;
   subscription?: Closer;
+  relay?: RelayHandle;
   eosed: boolean;
   closed: boolean;
   gaps: GapWatch;
@@ -57,13 +58,18 @@ interface RelaySubState {
   eoseTimer?: ReturnType<typeof setTimeout>;
 }
 
+export interface RelaysSubscription extends Closer {
+  /** Seconds. What these relays have sent leaves out nothing up to then; one that was lost may have more after that. */
+  getCompleteUntil(urls: Iterable<string>): number;
+}
+
 /** One subscription to many relays. */
 export function subscribeToRelays(
   pool: RelaySource,
   urls: string[],
   filters: Filter[],
   handlers: RelaysHandlers,
-): Closer {
+): RelaysSubscription {
   const states = new Map<string, RelaySubState>(
     urls.map((url) => [
       url,
@@ -122,6 +128,7 @@ export function subscribeToRelays(
       if (isClosed) return;
       // Taken in the same step: an idle connection leaves the pool, and nobody looks after it there.
       const relay = pool.getRelay(url);
+      state.relay = relay;
       state.gaps.begin();
       state.subscription = relay.subscribe(filters, {
         isStoredOnly: handlers.isStoredOnly,
@@ -216,6 +223,15 @@ export function subscribeToRelays(
   }
 
   return {
+    getCompleteUntil(wantedUrls) {
+      const times = [...wantedUrls].map((url) => {
+        const state = states.get(url);
+        const isConnected = !state?.closed && state?.relay?.connected === true;
+        return state?.gaps.getCompleteUntil(isConnected) ?? Number.NEGATIVE_INFINITY;
+      });
+      return Math.min(...times);
+    },
+
     close(reason = "closed by caller") {
       if (isClosed) return;
       isClosed = true;

@@ -6,7 +6,8 @@ import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import type { EventLookups } from "../lookups/eventLookups.ts";
 import type { SubRequest } from "../relayChoice.ts";
 import type { SeenEvents } from "../seenEvents.ts";
-import type { Subscriptions } from "../subscriptions.ts";
+import type { Subscription, Subscriptions } from "../subscriptions.ts";
+import { mergeTwoTimelines } from "./mergeTimelines.ts";
 import {
   createRefs,
   generateTimelineKey,
@@ -64,10 +65,12 @@ export function subscribeToRequest(
   const timelineKey = generateTimelineKey(request);
   const release = store.hold(timelineKey);
   const urls = [...new Set(request.urls)];
-  let subscription: { close(): void } | undefined;
+  let subscription: Subscription | undefined;
   let isClosed = false;
 
   let known: NostrEvent[] = [];
+  /** Seconds. Only what is newer is asked for. */
+  let knownUntil = 0;
   /** What came of earlier answers that all broke off: everything is asked for again. */
   let fragment: NostrEvent[] = [];
   let events: NostrEvent[] = [];
@@ -87,6 +90,8 @@ export function subscribeToRequest(
     );
     return recalled.filter((event) => event !== undefined);
   }
+
+  const joinKnown = () => mergeTwoTimelines(events, known).slice(0, limit);
 
   function save(saved: NostrEvent[]): void {
     if (!needSaveToDb || saved.length === 0) return;
@@ -134,13 +139,17 @@ export function subscribeToRequest(
     entry.isSilent = heardUrls.size === 0;
     entry.lateUrls = findLateUrls();
     // An answer that broke off lacks what lies above the known ones: the next one has to begin there, too.
-    if (entry.isSilent) return [...events, ...known].slice(0, limit);
+    if (entry.isSilent) return joinKnown();
     const newer = createRefs(events.filter((event) => compareEvents(event, toDated(newestRef)) > 0));
+    const between = events.filter((event) => compareEvents(event, toDated(newestRef)) < 0);
+    delete entry.completeUntil;
     // Something may be missing between a full page and what was known before.
     const isGapPossible = isFull(events) && newer.length > 0;
     entry.isCut ||= isGapPossible;
-    entry.refs = isGapPossible ? newer : [...newer, ...entry.refs].slice(0, TIMELINE_REFS_LIMIT);
-    return isGapPossible ? events : [...events, ...known].slice(0, limit);
+    entry.refs = isGapPossible
+      ? createRefs(events)
+      : [...newer, ...between.reduce(insertRef, entry.refs)].slice(0, TIMELINE_REFS_LIMIT);
+    return isGapPossible ? events : joinKnown();
   }
 
   function handleEose(areAllDone: boolean): void {
@@ -158,14 +167,19 @@ export function subscribeToRequest(
     }
     events = sortEventsNewestFirst(events).slice(0, limit);
     if (!isDone) {
-      handlers.onEvents([...events, ...known].slice(0, limit), false);
+      handlers.onEvents(joinKnown(), false);
       return;
     }
     save(events);
     const last = limit !== undefined ? events[limit - 1] : undefined;
+    const [newest] = known;
     handlers.onEvents(rememberEvents(), true);
+    // Among the known ones below may be missing what a relay had while it was lost.
+    const wasRelayLost = newest !== undefined && knownUntil < newest.created_at;
+    if (last && wasRelayLost) cutAt = Math.max(last.created_at, cutAt ?? 0);
     // Mostly the limit has left out all that lies below.
-    if (cutAt !== undefined && !(last && last.created_at >= cutAt)) handleGap(cutAt);
+    const isLeftOut = last !== undefined && cutAt !== undefined && last.created_at >= cutAt;
+    if (cutAt !== undefined && (wasRelayLost || !isLeftOut)) handleGap(cutAt);
   }
 
   function handleGap(completeFrom: number): void {
@@ -194,7 +208,8 @@ export function subscribeToRequest(
     // Another list may have wanted fewer, or the relay sends few at a time.
     if (entry?.isCut && !isFull(known)) cutAt = known.at(-1)?.created_at;
     if (recalled.length > 0) handlers.onEvents(recalled, false);
-    subscription = subscribe(urls, newest ? { ...filter, since: newest.created_at + 1 } : filter, {
+    if (newest) knownUntil = Math.min(newest.created_at, entry?.completeUntil ?? newest.created_at);
+    subscription = subscribe(urls, newest ? { ...filter, since: knownUntil + 1 } : filter, {
       startLogin,
       onclose: handlers.onClose,
       ongap: handleGap,
@@ -209,12 +224,24 @@ export function subscribeToRequest(
     });
   }
 
+  /** The next one who opens the list asks also for what lost relays have not sent yet. */
+  function noteLostRelays(): void {
+    const entry = store.getEntry(timelineKey);
+    const lostAfter = subscription?.getCompleteUntil?.(heardUrls);
+    if (!entry || !isDone || lostAfter === undefined) return;
+    const completeUntil = Math.max(lostAfter, knownUntil);
+    if (completeUntil < (entry.refs[0]?.[1] ?? 0)) {
+      entry.completeUntil = Math.min(completeUntil, entry.completeUntil ?? completeUntil);
+    }
+  }
+
   begin();
   return {
     timelineKey,
     closer(): void {
       if (isClosed) return;
       isClosed = true;
+      noteLostRelays();
       subscription?.close();
       release();
     },

@@ -20,6 +20,8 @@ export interface TimelineEntry {
   isSilent: boolean;
   /** Relays that may have more, also from before the newest event: they were silent when all were asked. */
   lateUrls: Set<string>;
+  /** Seconds. One of the relays was lost after that, and may have newer events that are missing here. */
+  completeUntil?: number;
   /** There may be events below the oldest one: an answer was as long as it could be, and no page has found the end. */
   isCut: boolean;
   /** So many pages in a row came without its relays. */

@@ -184,6 +184,37 @@ test("a list that is opened again, for more or for as many, tells from where on 
   expect(gaps).toEqual([]);
 });
 
+test.each([
+  [9, [90, 50, 20, 10], []],
+  // As many as were wanted: below them something of that relay may still be missing.
+  [2, [90, 50], [50]],
+])(
+  "who leaves a list while one relay is still on its way back finds its notes on return, of %i: %j",
+  async (limit, expected, expectedGaps) => {
+    const { last, open } = setUp();
+    const urls = [[URL, "wss://slow.example/"]];
+    const first = await open(9, urls);
+    last().send(createNote(20), createNote(10));
+    last().answer();
+    last().answer();
+    // After a pause one relay has told what is new, the other hasn't.
+    last().send(createNote(90));
+    last().completeUntil = 20;
+    first.closer();
+
+    const { reports, gaps, closer } = await open(limit, urls);
+    expect(last().filters[0]?.since).toBe(21);
+    last().send(createNote(90), createNote(50));
+    last().answer();
+    last().answer();
+    expect(reports.at(-1)).toEqual([expected, true]);
+    expect(gaps).toEqual(expectedGaps);
+    closer();
+    expect((await open(limit, urls)).reports).toEqual([[expected, false]]);
+    expect(last().filters[0]?.since).toBe(91);
+  },
+);
+
 describe("with a clock that is wrong", () => {
   test("a day ahead, a list opened offline fills up when its relays answer at last", async () => {
     const { last, open } = setUp();
