@@ -185,9 +185,10 @@ test("a new account has its first lists at once, whatever the relays say", async
 });
 
 test.each([
-  ["a relay that the account writes to from now on", "moved", false],
-  ["the relay that remains", "remains", true],
-])("the lists go along to %s", async (_case, name, wasListed) => {
+  ["a relay that the account writes to from now on", "moved", false, false],
+  ["the relay that remains", "remains", true, false],
+  ["a relay whose own answer has told of the new list already", "found", false, true],
+])("the lists go along to %s", async (_case, name, wasListed, isFoundFirst) => {
   const [left, taken] = [getTestRelay(`lists-left-${name}`), getTestRelay(`lists-${name}`)];
   const { sign, nsec, pubkey } = createOwner();
   const emojis = sign(30030, NOW - 90, { tags: [["d", "cats"]] });
@@ -197,12 +198,15 @@ test.each([
     sign(10030, NOW - 90, { tags: [["a", `30030:${pubkey}:cats`]] }),
     emojis,
   ];
-  const { actions, database } = await startTestAccounts({ relays: [left] });
+  const { actions, database, lists: shown } = await startTestAccounts({ relays: [left] });
   for (const list of lists) await database.putReplaceableEvent(list);
   const earlier = [left, ...(wasListed ? [taken] : [])].map(({ url }) => ["r", url]);
   await database.putReplaceableEvent(sign(10002, NOW - 50, { tags: earlier }));
   await actions.nsecLogin(nsec);
-  await actions.updateRelayListEvent(sign(10002, NOW, { tags: [["r", taken.url]] }));
+  await eventually(() => expect(shown.get().relayList).not.toBeNull());
+  const relayList = sign(10002, NOW, { tags: [["r", taken.url]] });
+  if (isFoundFirst) await database.putReplaceableEvent(relayList);
+  await actions.updateRelayListEvent(relayList);
   await eventually(async () => {
     const stored = await taken.stored({ authors: [pubkey] });
     expect(stored.map(({ kind }) => kind).sort()).toEqual(lists.map(({ kind }) => kind).sort());

@@ -318,15 +318,22 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
 
   const updates: Omit<OwnListUpdates, "updateNotificationsSeenAt"> = {
     updateRelayListEvent: inAllTabs(async (event) => {
-      const before = await database.getReplaceableEvent(event.pubkey, RelayListKind);
+      const before = [parseRelayList(await database.getReplaceableEvent(event.pubkey, RelayListKind))];
+      const { relayList: shown } = store.get();
+      // A question that still waits for a silent relay may have stored the new list already.
+      if (shown && event.pubkey === owner) before.push(shown);
       const newest = await client.updateRelayListCache(event);
       showRelayList(event.pubkey, newest);
-      const known = listWriteRelays(parseRelayList(before));
       const wanted = listWriteRelays(parseRelayList(newest));
-      // One that is left may have been the only one with a list.
-      const isOneLeft = known.some((url) => !wanted.includes(url));
       const awaiting = storage.getRelaysAwaitingLists(event.pubkey);
-      const urls = wanted.filter((url) => isOneLeft || !known.includes(url) || awaiting.includes(url));
+      const urls = wanted.filter(
+        (url) =>
+          awaiting.includes(url) ||
+          before.map(listWriteRelays).some(
+            // One that is left may have been the only one with a list.
+            (known) => !known.includes(url) || known.some((other) => !wanted.includes(other)),
+          ),
+      );
       storage.setRelaysAwaitingLists(event.pubkey, urls);
       if (urls.length === 0 || event.pubkey !== owner) return;
       // Whoever hears that the relays are saved goes on with another device, which looks for the lists there.
