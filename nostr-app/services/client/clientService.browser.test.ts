@@ -140,6 +140,15 @@ describe("publishing", () => {
     await expect(client.publishEvent([], note)).rejects.toThrow("No relays to publish to");
   });
 
+  test("an answer that its author's two relays have is out, though none of those whom it addresses takes it", async () => {
+    const relays = getRelays("client-strangers", 11);
+    const [, , ...choosy] = relays;
+    await Promise.all(choosy.map((relay) => relay.behave({ refusesEvents: "blocked: not known here" })));
+    const { client } = createTestClient(relays);
+    const urls = relays.map(({ url }) => url);
+    await client.publishEvent(urls, createPerson().sign({}));
+  });
+
   test("a lost answer is asked for again, and the relay has the event once", async () => {
     const relay = getTestRelay("client-lost-answer");
     const { client } = createTestClient([relay]);

@@ -12,7 +12,11 @@ import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
 import type { Subscriptions } from "./subscriptions.ts";
 
-export const PUBLISH_QUORUM_CAP = 4;
+/**
+ * As many as people are advised to write to at least. An answer to several people goes to the relays of them all, which
+ * may take nothing from strangers: it is out all the same.
+ */
+export const PUBLISH_QUORUM_CAP = 2;
 
 /** Relays for one event alone. */
 export interface SeparatePool {
@@ -146,7 +150,7 @@ export function createPublishing(deps: PublishingDeps) {
     },
 
     /**
-     * Succeeds once a third of the relays, or four, have accepted the event; the others go on behind the scenes. Fails
+     * Succeeds once a third of the relays, or two, have accepted the event; the others go on behind the scenes. Fails
      * with the reasons of all relays that refused. `signer` is for an event that the current account has not signed:
      * no relay learns that the two belong together.
      */
