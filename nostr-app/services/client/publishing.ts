@@ -12,11 +12,13 @@ import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
 import type { Subscriptions } from "./subscriptions.ts";
 
+export const PUBLISH_QUORUM_CAP = 4;
+
 /**
  * As many as people are advised to write to at least. An answer to several people goes to the relays of them all, which
- * may take nothing from strangers: it is out all the same.
+ * may take nothing from strangers: once everybody has answered, it is out all the same.
  */
-export const PUBLISH_QUORUM_CAP = 2;
+const ENOUGH_IN_THE_END = 2;
 
 /** Relays for one event alone. */
 export interface SeparatePool {
@@ -150,9 +152,9 @@ export function createPublishing(deps: PublishingDeps) {
     },
 
     /**
-     * Succeeds once a third of the relays, or two, have accepted the event; the others go on behind the scenes. Fails
-     * with the reasons of all relays that refused. `signer` is for an event that the current account has not signed:
-     * no relay learns that the two belong together.
+     * Succeeds once a third of the relays, or four, have accepted the event; the others go on behind the scenes. After
+     * all answers two are enough; else it fails with the reasons of all relays that refused. `signer` is for an
+     * event that the current account has not signed: no relay learns that the two belong together.
      */
     publishEvent(urls: string[], event: NostrEvent, signer?: EventSigner): Promise<void> {
       const relayUrls = [...new Set(urls)];
@@ -180,7 +182,12 @@ export function createPublishing(deps: PublishingDeps) {
         Promise.all(answers).then(() => {
           apart?.close();
           returned.stop();
-          // Changes nothing when enough relays have accepted the event.
+          if (acceptedCount >= quorum) return;
+          if (acceptedCount >= ENOUGH_IN_THE_END) {
+            handleQuorum(event, relayUrls);
+            resolve();
+            return;
+          }
           const isLost = errors.some(({ cause }) => cause instanceof LostAnswerError);
           const isOut = acceptedCount > 0;
           reject(new PublishError(errors, isLost || isOut, isOut));
