@@ -47,6 +47,15 @@ function describeFailure(error: unknown): unknown {
   );
 }
 
+/** Relays with many users take no larger messages. Bytes. */
+const SURE_SIZE = 65_536;
+
+/** A request holds the event as a text in a text, and grows by a third when it is encrypted. */
+function measureRequest(draft: EventTemplate): number {
+  const text = JSON.stringify(JSON.stringify(draft));
+  return Math.ceil((new TextEncoder().encode(text).length * 4) / 3);
+}
+
 /** What all ways to sign through a signer elsewhere have in common, once they are connected. */
 export abstract class RemoteSigner {
   /** The key with which this client talks to the signer. */
@@ -112,7 +121,17 @@ export abstract class RemoteSigner {
   }
 
   async signEvent(draft: EventTemplate): Promise<NostrEvent> {
-    return withSignerTimeout(this.ask((client) => client.signEvent(draft)));
+    try {
+      return await withSignerTimeout(this.ask((client) => client.signEvent(draft)));
+    } catch (error) {
+      const size = measureRequest(draft);
+      if (!(error instanceof UnreachableSignerError) || size <= SURE_SIZE || !navigator.onLine) throw error;
+      // Whoever follows a thousand people would try again for ever.
+      throw new Error(
+        lookupMessage("Probably too large for this relay ({{size}} KB)", { size: Math.ceil(size / 1024) }),
+        { cause: error },
+      );
+    }
   }
 
   async nip04Encrypt(pubkey: string, plainText: string): Promise<string> {

@@ -65,6 +65,16 @@ test("a signer is heard again after a request without a network", async () => {
   await eventually(async () => expect(await relay.connections()).toBe(1));
 });
 
+test("a list that is too long for the signer's relay is called so, and the signer goes on", async () => {
+  const { bunker } = await startBunker("signers-large");
+  const signer = new BunkerLoginSigner();
+  await signer.login(bunker.url);
+  const tags = Array.from({ length: 1500 }, () => ["p", bunker.pubkey]);
+  await expect(signer.signEvent({ ...DRAFT, tags })).rejects.toThrow(/^Probably too large .*\(\d+ KB\)$/);
+  await eventually(async () => expect(await signer.signEvent(DRAFT)).toMatchObject(DRAFT));
+  signer.close();
+});
+
 test("a login that fails leaves no connection behind", async () => {
   const { relay, bunker } = await startBunker("signers-failing");
   const signer = new BunkerLoginSigner();
