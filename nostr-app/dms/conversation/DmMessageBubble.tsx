@@ -95,7 +95,7 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
       {...handlers}
     >
       {/* The side says it to those who see it. */}
-      <span className="dm-message-sender">
+      <span className="only-spoken">
         <SimpleUsername userId={message.senderPubkey} withoutSkeleton />:{" "}
       </span>
       {message.replyTo && <ReplyQuote replyTo={message.replyTo} onClick={onScrollToMessage} />}

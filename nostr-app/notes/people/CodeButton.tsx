@@ -53,7 +53,7 @@ export function CodeButton({ title, code, header, chip, className }: CodeButtonP
       ) : (
         <Dialog open={isOpen} onOpenChange={setIsOpen}>
           <DialogContent className="code-dialog" onOpenAutoFocus={leadIntoPanel}>
-            <DialogTitle className="code-dialog-title">{title}</DialogTitle>
+            <DialogTitle className="only-spoken">{title}</DialogTitle>
             {panel}
           </DialogContent>
         </Dialog>

@@ -60,7 +60,7 @@ export function DrawerPanel({
         >
           <DialogKitContext value={Kit}>
             <FocusReturn />
-            <Kit.Title className="drawer-hidden-title">{title}</Kit.Title>
+            <Kit.Title className="only-spoken">{title}</Kit.Title>
             {isBottom && !hideHandle && <div className="drawer-handle" />}
             {hasField ? children : <AfterOpening>{children}</AfterOpening>}
           </DialogKitContext>

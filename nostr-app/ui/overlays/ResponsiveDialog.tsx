@@ -33,7 +33,7 @@ export function ResponsiveDialog(props: ResponsiveDialogProps) {
   ) : (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="responsive-dialog" {...focusing}>
-        {title && <DialogTitle className="responsive-dialog-title">{title}</DialogTitle>}
+        {title && <DialogTitle className="only-spoken">{title}</DialogTitle>}
         {children}
       </DialogContent>
     </Dialog>
