@@ -6,7 +6,7 @@ import { HoverCard } from "../menus/HoverCard.tsx";
 import { ListEntry } from "./ListEntry.tsx";
 import { useEntryState } from "./useEntryState.ts";
 import { useInfiniteScroll } from "./useInfiniteScroll.ts";
-import { useKeepShown } from "./useKeepShown.ts";
+import { isTopInView, useKeepShown } from "./useKeepShown.ts";
 
 interface FeedProps {
   /** One answer a load; the last one again and again. */
@@ -135,6 +135,14 @@ test("notes that join above take none of those away that somebody reads", async 
   await userEvent.click(page.getByRole("button"));
   await vi.waitFor(() => expect(notes()).toBe(15));
   expect(page.getByText("Note").elements().at(-1)).toBe(last);
+});
+
+test("a list that another page covers doesn't count as read at its top", async () => {
+  const { container } = await render(<main style={{ position: "absolute", top: 100 }}>Notes</main>);
+  const top = container.querySelector("main");
+  expect(isTopInView(top)).toBe(true);
+  container.style.contentVisibility = "hidden";
+  expect(isTopInView(top)).toBe(false);
 });
 
 function Entry({ name }: { name: string }) {

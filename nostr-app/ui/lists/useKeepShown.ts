@@ -8,7 +8,9 @@ const MIN_TOP_PX = 50;
 /** Whoever has opened something over the list comes back to it as it was: it may belong to a row. */
 export function isTopInView(top: Element | null): boolean {
   if (modalManager.modals.length > 0) return false;
-  return !top || top.getBoundingClientRect().top >= MIN_TOP_PX;
+  if (!top) return true;
+  // A page that another one covers lies unscrolled until it comes back.
+  return top.checkVisibility() && top.getBoundingClientRect().top >= MIN_TOP_PX;
 }
 
 /** Calls back each time that the reader comes to the top. Returns what ends it. */
