@@ -5,6 +5,7 @@ import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { toast } from "../../providers/toast.ts";
 import { UnreachableSignerError } from "../../services/client/signer.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
+import { describeSize, LARGE_EVENT_BYTES } from "../../services/relays/sockets/eventSize.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { TimeLimitError, withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { toBunkerUrl } from "./bunkerPointer.ts";
@@ -46,9 +47,6 @@ function describeFailure(error: unknown): unknown {
     { cause: error },
   );
 }
-
-/** Relays with many users take no larger messages. Bytes. */
-const SURE_SIZE = 65_536;
 
 /** A request holds the event as a text in a text, and grows by a third when it is encrypted. */
 function measureRequest(draft: EventTemplate): number {
@@ -125,12 +123,10 @@ export abstract class RemoteSigner {
       return await withSignerTimeout(this.ask((client) => client.signEvent(draft)));
     } catch (error) {
       const size = measureRequest(draft);
-      if (!(error instanceof UnreachableSignerError) || size <= SURE_SIZE || !navigator.onLine) throw error;
+      if (!(error instanceof UnreachableSignerError) || size <= LARGE_EVENT_BYTES || !navigator.onLine)
+        throw error;
       // Whoever follows a thousand people would try again for ever.
-      throw new Error(
-        lookupMessage("Probably too large for this relay ({{size}} KB)", { size: Math.ceil(size / 1024) }),
-        { cause: error },
-      );
+      throw new Error(describeSize(size), { cause: error });
     }
   }
 

@@ -24,6 +24,7 @@ export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
 const SENT_SHOWN_MS = 3000;
 /** A clock that ran this far ahead was wrong; its times are not kept up. */
 const MAX_MS_AHEAD = 60_000;
+
 /** One tab at a time sends a message. */
 const getTurnName = (messageId: string) => `message ${messageId}`;
 

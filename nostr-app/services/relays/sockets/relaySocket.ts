@@ -1,9 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { makeAuthEvent } from "nostr-tools/nip42";
-import { lookupMessage } from "../../../i18n/lookupMessage.ts";
 import type { Closer, SignAuthEvent } from "../relayTypes.ts";
 import type { DialQueue } from "./dialQueue.ts";
+import { describeSize, LARGE_EVENT_BYTES } from "./eventSize.ts";
 import { type RelayLimits, RelayRequests, type SocketSubscriptionHandlers } from "./relayRequests.ts";
 
 const PING_INTERVAL_MS = 29_000;
@@ -26,8 +26,6 @@ export class LostAnswerError extends BrokenConnectionError {}
 /** It has said other things meanwhile, so the connection is as good as any. */
 export class UnansweredError extends LostAnswerError {}
 
-/** Some relays take no more, and only close the connection. */
-const LARGE_EVENT_BYTES = 60_000;
 /** By then a relay that is there has said something. */
 const CHECK_AFTER_MS = 4000;
 
@@ -57,9 +55,6 @@ interface Question {
   /** Without an error the relay has accepted. */
   settle(message: string, error?: Error): void;
 }
-
-const describeSize = (bytes: number): string =>
-  lookupMessage("Probably too large for this relay ({{size}} KB)", { size: Math.ceil(bytes / 1024) });
 
 /** One connection to one relay: it is opened once, and when it ends it stays so. */
 export class RelaySocket {
