@@ -12,7 +12,7 @@ export const client: ClientDescription<BlueskyNetwork> = {
   imports: {
     layers: [
       ["app", /^(app|callback|routes)\.ts$/, /^startup\//],
-      ["screens", /^views\//],
+      ["screens", /^views\//, /^viewContext\.ts$/],
       ["dialogs and handlers", /^(dialogs|interactionHandlers)\//],
       ["notifications", /^notifications\//],
       ["plugins", /^plugins\//],
@@ -21,8 +21,8 @@ export const client: ClientDescription<BlueskyNetwork> = {
       ["network", /^network\//],
       ["core", /^core\//, /^settings\.ts$/],
     ],
-    // The SDK runs inside plugins, the push worker outside of any page; anybody may name what the screens are handed.
-    apart: /^(plugin-(sdk|examples)\/|notifications\/push\/pushWorker\.ts$|viewContext\.ts$)/,
+    // The SDK runs inside plugins, the push worker outside of any page.
+    apart: /^(plugin-(sdk|examples)\/|notifications\/push\/pushWorker\.ts$)/,
   },
 
   build: async (options) => (await import("./build/buildSite.ts")).buildSite(options),

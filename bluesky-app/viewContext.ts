@@ -39,14 +39,6 @@ export interface ViewContext {
   profileHoverCardService: ProfileHoverCardService;
 }
 
-/** What the plugin system draws with. */
-export interface PluginRenderContext {
-  isAuthenticated: boolean;
-  dataLayer: DataLayer;
-  pluginService: PluginService;
-  postInteractionHandler: InteractionHandlers["postInteractionHandler"];
-}
-
 /** How every screen is called; `layout` is null for a page that stands alone. */
 export interface ScreenCall {
   root: HTMLElement;

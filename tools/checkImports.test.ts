@@ -9,7 +9,7 @@ test.for([
   ["views/home/home.view.ts", "dataLayer/dataLayer.ts", true],
   ["dataLayer/requests.ts", "network/api.ts", true],
   ["core/page/toasts.ts", "core/icons.ts", true],
-  ["ui/posts/postCard.ts", "viewContext.ts", true],
+  ["ui/posts/postCard.ts", "viewContext.ts", false],
   ["network/api.ts", "dataLayer/dataLayer.ts", false],
   ["ui/posts/postCard.ts", "interactionHandlers/posts.ts", false],
   ["dialogs/reports/report-dialog.ts", "views/home/home.view.ts", false],

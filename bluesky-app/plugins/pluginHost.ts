@@ -9,7 +9,6 @@ import type { IdentityResolver } from "../network/atproto.ts";
 import type { AuthSession } from "../network/auth.ts";
 import type { Constellation } from "../network/constellation.ts";
 import { Slingshot } from "../network/slingshot.ts";
-import type { PluginRenderContext } from "../viewContext.ts";
 import { PluginListings } from "./catalogue/pluginListings.ts";
 import { LocalPluginRegistry, RemotePluginRegistry } from "./catalogue/pluginRegistries.ts";
 import { SourceProvider } from "./catalogue/sourceProvider.ts";
@@ -21,6 +20,7 @@ import { PluginRichTextDispatcher } from "./contributions/pluginRichTextDispatch
 import { PluginSlotDispatcher } from "./contributions/pluginSlotDispatcher.ts";
 import { PluginRenderer } from "./drawing/pluginRenderer.ts";
 import { PluginStylesLoader } from "./drawing/pluginStylesLoader.ts";
+import type { PluginRenderContext } from "./drawing/renderContext.ts";
 import { PluginBinaryCache, PluginCache } from "./installing/pluginCaches.ts";
 import { PluginInstallation } from "./installing/pluginInstallation.ts";
 import { PluginLocalDataStore, PluginMemoryDataStore } from "./installing/pluginLocalData.ts";

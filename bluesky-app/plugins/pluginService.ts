@@ -20,12 +20,12 @@ import type {
   RichTextContext,
   SlotRegistration,
 } from "../ui/drawing/collaborators.ts";
-import type { PluginRenderContext } from "../viewContext.ts";
 import type { PluginManifest } from "./catalogue/sourceProvider.ts";
 import type { PluginPage, SettingTab } from "./contributions/contributions.ts";
 import type { ComposerText } from "./contributions/pluginEvents.ts";
 import { replaceVerdicts } from "./contributions/verdicts.ts";
 import type { PluginRenderer } from "./drawing/pluginRenderer.ts";
+import type { PluginRenderContext } from "./drawing/renderContext.ts";
 import type { UpdateResult, UpdateSummary } from "./installing/pluginInstallation.ts";
 import type { PluginPermissionsManager } from "./permissions/pluginPermissionsManager.ts";
 import type { PluginHost } from "./pluginHost.ts";

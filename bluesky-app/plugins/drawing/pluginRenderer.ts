@@ -1,7 +1,6 @@
 import "../../ui/controls/app-icon.ts";
 import "./elements/plugin-blob-image.ts";
 import { ToggleSwitch } from "../../ui/controls/toggle-switch.ts";
-import type { PluginRenderContext } from "../../viewContext.ts";
 import { recordPluginUse } from "../pluginUses.ts";
 import { readText } from "../readers.ts";
 import type { PluginBridge } from "../sandbox/pluginBridge.ts";
@@ -10,6 +9,7 @@ import { patchEvents } from "./elementEvents.ts";
 import { PluginPostsFeed } from "./elements/plugin-posts-feed.ts";
 import { PluginProfilesList } from "./elements/plugin-profiles-list.ts";
 import { ExternalLinkWarningModal } from "./externalLinkWarningModal.ts";
+import type { PluginRenderContext } from "./renderContext.ts";
 import {
   isAllowedAttr,
   isAllowedSvgAttr,

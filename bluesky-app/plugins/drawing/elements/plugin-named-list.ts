@@ -4,7 +4,7 @@ import { explainFailure, isPassing, waitToAskAgain } from "../../../network/api.
 import { describeOutage } from "../../../ui/controls/loadError.ts";
 import { Component } from "../../../ui/drawing/component.ts";
 import { Connection } from "../../../ui/drawing/connection.ts";
-import type { PluginRenderContext } from "../../../viewContext.ts";
+import type { PluginRenderContext } from "../renderContext.ts";
 import { isNestedTooDeep, parseListAttribute } from "./listElements.ts";
 
 export class NamedListState extends ReactiveStore {

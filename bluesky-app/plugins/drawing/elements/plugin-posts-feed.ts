@@ -1,7 +1,7 @@
 import { isPostView } from "../../../core/dataHelpers.ts";
 import { Signal } from "../../../core/signals.ts";
 import { postFeedTemplate } from "../../../ui/posts/postFeed.ts";
-import type { PluginRenderContext } from "../../../viewContext.ts";
+import type { PluginRenderContext } from "../renderContext.ts";
 import { NamedListState, PluginNamedList } from "./plugin-named-list.ts";
 
 class PostsFeedState extends NamedListState {

@@ -1,6 +1,6 @@
 import { Signal } from "../../../core/signals.ts";
 import { profileFeedTemplate } from "../../../ui/people/profileFeed.ts";
-import type { PluginRenderContext } from "../../../viewContext.ts";
+import type { PluginRenderContext } from "../renderContext.ts";
 import { NamedListState, PluginNamedList } from "./plugin-named-list.ts";
 
 class ProfilesListState extends NamedListState {
