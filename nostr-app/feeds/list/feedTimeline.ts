@@ -2,10 +2,10 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import type { ClientService } from "../../services/client/clientService.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
+import { followTimeline, type TakeEvents } from "../../services/client/timelines/followTimeline.ts";
 import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
 import { getEventKey } from "../../services/events/coordinates.ts";
 import { compareEvents, isTooFarAhead, sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
-import { keepRelaysConnected, watchSilentRelays } from "../../services/relays/keepRelaysConnected.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { createStore, type Store } from "../../services/util/store.ts";
 
@@ -298,99 +298,74 @@ export function createFeedTimeline(
     // What can't be read counts as not stored. Later the database also holds what waits above the reader.
     if (mark === undefined) fireAndForget(readStoredEvents);
 
-    const options = {
-      startLogin,
-      needSort: !areAlgoRelays,
-      needSaveToDb: storedFilter !== undefined,
-    };
-    function onNew(event: NostrEvent): void {
-      if (signal.aborted || isTooFarAhead(event)) return;
-      placeLacking([event]);
-      addRepliesToThread([event]);
-    }
-
     async function subscribe(): Promise<void> {
       if (mark === undefined && firstEvents.length > 0) await untilNamesAsked();
       const requests = await Promise.all(subRequests.map(resolveRequest));
       if (signal.aborted) return;
       let isFirstAnswer = mark === undefined;
-      let endFirstAnswer = () => {};
-      const firstAnswer = new Promise<void>((resolve) => {
-        endFirstAnswer = resolve;
-      });
-
       const unheard = new Set(requests.flatMap((request) => request.urls));
-      /** What every subscription has in common. */
-      function createHandlers(urls: string[], take: (events: NostrEvent[]) => void) {
-        const silence = watchSilentRelays(urls, askAgain);
-        return {
-          onNew,
-          onAnswer(url: string): void {
-            silence.hear(url);
+      const marksAtLoss = new Map<string, number>();
+      /** What every answer has in common. */
+      const takeWith =
+        (take: (events: NostrEvent[]) => void): TakeEvents =>
+        (events, isDone, hasAnswer) => {
+          take(events);
+          if (!isDone) return;
+          isComplete = true;
+          const { events: heard, storedEvents } = store.get();
+          const isThin = heard.length === 0 || (unheard.size > 0 && heard.length < storedEvents.length);
+          store.set({ loading: false, ...(isFirstAnswer && isThin && { restsOnStored: true }) });
+          closeGap();
+          addRepliesToThread(events);
+          if (!isFirstAnswer && hasAnswer) fireAndForget(leaveStoredEvents);
+          isFirstAnswer = false;
+        };
+
+      const { timelineKey } = await followTimeline(
+        client,
+        requests,
+        {
+          onNew(event, lateUrl) {
+            // It is really there again, so that its next loss is a new one.
+            if (lateUrl) marksAtLoss.delete(lateUrl);
+            if (isTooFarAhead(event)) return;
+            placeLacking([event]);
+            addRepliesToThread([event]);
+          },
+          onAnswer(url) {
             unheard.delete(url);
             if (unheard.size === 0 && !store.get().areAllHeard) store.set({ areAllHeard: true });
           },
-          onGap(completeFrom: number): void {
-            if (signal.aborted) return;
+          onGap(completeFrom) {
             noteGap(completeFrom);
             // Until then the list is replaced as a whole.
             if (isComplete) closeGap();
           },
-          onClose(url: string, reason: string): void {
-            if (signal.aborted) return;
-            silence.handleClose(url);
+          onClose(url, reason) {
             if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
             toldRelays.add(url);
             const markAtLoss = getSinceMark();
             if (markAtLoss !== undefined && !marksAtLoss.has(url)) marksAtLoss.set(url, markAtLoss);
-            askAgain(url, reason);
           },
-          onEvents(events: NostrEvent[], isDone: boolean): void {
-            if (signal.aborted) return;
-            take(events);
-            if (!isDone) return;
-            isComplete = true;
-            endFirstAnswer();
-            const { events: heard, storedEvents } = store.get();
-            const isThin = heard.length === 0 || (unheard.size > 0 && heard.length < storedEvents.length);
-            store.set({ loading: false, ...(isFirstAnswer && isThin && { restsOnStored: true }) });
-            closeGap();
-            addRepliesToThread(events);
-            const hasAnswer = silence.end();
-            if (!isFirstAnswer && hasAnswer) fireAndForget(leaveStoredEvents);
-            isFirstAnswer = false;
+          onEvents: takeWith((events) => {
+            const reasonable = events.filter((event) => !isTooFarAhead(event));
+            if (mark !== undefined) takeAnswer(events, mark);
+            else if (reasonable.length > 0) store.set({ events: reasonable });
+          }),
+          takeLate(url) {
+            const markAtLoss = marksAtLoss.get(url);
+            return takeWith((events) => takeAnswer(events, markAtLoss));
           },
-        };
-      }
-
-      const marksAtLoss = new Map<string, number>();
-      const reconnect = keepRelaysConnected(signal, async (url) => {
-        // Until then the list is replaced as a whole.
-        await firstAnswer;
-        const mark = marksAtLoss.get(url);
-        const onRelayNew = (event: NostrEvent) => {
-          // It is really there again, so that its next loss is a new one.
-          marksAtLoss.delete(url);
-          onNew(event);
-        };
-        const ofRelay = requests.filter(({ urls }) => urls.includes(url));
-        const alone = ofRelay.map(({ filter }) => ({ urls: [url], filter }));
-        const relayHandlers = createHandlers([url], (events) => takeAnswer(events, mark));
-        return client.subscribeTimeline(alone, { ...relayHandlers, onNew: onRelayNew }, options);
-      });
-      function askAgain(url: string, reason: string): void {
-        reconnect(url, reason).catch((error: unknown) => console.warn("[feed] relay stays away:", error));
-      }
-
-      const firstHandlers = createHandlers([...unheard], (events) => {
-        const reasonable = events.filter((event) => !isTooFarAhead(event));
-        if (mark !== undefined) takeAnswer(events, mark);
-        else if (reasonable.length > 0) store.set({ events: reasonable });
-      });
-      const { closer, timelineKey } = await client.subscribeTimeline(requests, firstHandlers, options);
-      if (signal.aborted) return closer();
-      signal.addEventListener("abort", closer);
-      store.set({ timelineKey });
+        },
+        {
+          signal,
+          area: "feed",
+          startLogin,
+          needSort: !areAlgoRelays,
+          needSaveToDb: storedFilter !== undefined,
+        },
+      );
+      if (!signal.aborted) store.set({ timelineKey });
     }
 
     subscribe().catch((error: unknown) => {

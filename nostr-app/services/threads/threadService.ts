@@ -3,13 +3,13 @@ import type { Filter } from "nostr-tools/filter";
 import { ShortTextNote } from "nostr-tools/kinds";
 import type { ClientService } from "../client/clientService.ts";
 import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
+import { followTimeline, type TakeEvents } from "../client/timelines/followTimeline.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getEventKey, isReplaceableKind } from "../events/coordinates.ts";
 import { isTooFarAhead } from "../events/eventOrder.ts";
 import { getParentTag, isReplyNoteEvent } from "../events/references.ts";
 import { isProtectedEvent } from "../events/tags.ts";
-import { keepRelaysConnected, watchSilentRelays } from "../relays/keepRelaysConnected.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
 import { resolveStuff, type Stuff } from "./stuff.ts";
 import { createThreadRoots, type RootInfo, type ThreadRootDeps } from "./threadRoots.ts";
@@ -155,52 +155,30 @@ export function createThreadService(deps: ThreadServiceDeps) {
       markComplete = resolve;
     });
     const left = new AbortController();
-    const listen = (relayUrls: string[], onDone: (events: NostrEvent[]) => void) => {
-      const silence = watchSilentRelays(relayUrls, askAgain);
-      return client.subscribeTimeline(
-        filters.map((filter) => ({ urls: relayUrls, filter: { ...filter, limit } })),
-        {
-          onEvents(events, isDone) {
-            addRepliesToThread(events, false);
-            if (!isDone) return;
-            onDone(events);
-            silence.end();
-          },
-          onNew: (reply) => addRepliesToThread([reply], false),
-          onAnswer: silence.hear,
-          onGap: (completeFrom) => raiseUntil(completeFrom - 1),
-          onClose(url, reason) {
-            silence.handleClose(url);
-            askAgain(url, reason);
-          },
-        },
-        { needSaveToDb: true },
-      );
-    };
-    const reconnect = keepRelaysConnected(left.signal, (url) =>
-      listen([url], (events) => {
-        const oldest = events.at(-1);
+    const take =
+      (onDone: (oldest: NostrEvent | undefined, count: number) => void): TakeEvents =>
+      (events, isDone) => {
+        addRepliesToThread(events, false);
+        if (isDone) onDone(events.at(-1), events.length);
+      };
+    const { timelineKey } = await followTimeline(
+      client,
+      filters.map((filter) => ({ urls, filter: { ...filter, limit } })),
+      {
+        onNew: (reply) => void addRepliesToThread([reply], false),
+        onGap: (completeFrom) => raiseUntil(completeFrom - 1),
+        onEvents: take((oldest) => {
+          raiseUntil(oldest ? oldest.created_at - 1 : Math.floor(Date.now() / 1000));
+          markComplete();
+        }),
         // It may have more than it was asked for.
-        if (oldest && events.length >= limit) raiseUntil(oldest.created_at - 1);
-      }),
-    );
-    function askAgain(url: string, reason: string): void {
-      reconnect(url, reason).catch((error: unknown) => console.warn("[thread] relay stays away:", error));
-    }
-
-    const { closer, timelineKey } = await listen(urls, (events) => {
-      const oldest = events.at(-1);
-      raiseUntil(oldest ? oldest.created_at - 1 : Math.floor(Date.now() / 1000));
-      markComplete();
-    });
-    await complete;
-    return {
-      timelineKey,
-      closer: () => {
-        left.abort();
-        closer();
+        takeLate: () =>
+          take((oldest, count) => oldest && count >= limit && raiseUntil(oldest.created_at - 1)),
       },
-    };
+      { signal: left.signal, area: "thread", needSaveToDb: true },
+    );
+    await complete;
+    return { timelineKey, closer: () => left.abort() };
   }
 
   async function findOpenThread(stuff: Stuff): Promise<OpenThread | undefined> {

@@ -1,11 +1,11 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { ClientService } from "../../../services/client/clientService.ts";
+import { followTimeline, type TakeEvents } from "../../../services/client/timelines/followTimeline.ts";
 import { mergeTwoTimelines } from "../../../services/client/timelines/mergeTimelines.ts";
 import { NOTIFICATION_KINDS } from "../../../services/constants/kinds.ts";
 import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
 import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
 import { isTooFarAhead } from "../../../services/events/eventOrder.ts";
-import { keepRelaysConnected, watchSilentRelays } from "../../../services/relays/keepRelaysConnected.ts";
 import { getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
 
 const MAX_RELAYS = 5;
@@ -141,28 +141,6 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       void fillGaps();
     }
 
-    function subscribe(urls: string[], handleAnswer: (answer: NostrEvent[], hasAnswer: boolean) => void) {
-      const silence = watchSilentRelays(urls, (url, reason) => void askAgain(url, reason));
-      return client.subscribeTimeline(
-        [{ urls, filter }],
-        {
-          onNew: handleNew,
-          onAnswer: silence.hear,
-          onGap: handleGap,
-          onClose: (url, reason) => {
-            silence.handleClose(url);
-            void askAgain(url, reason);
-          },
-          onEvents: (answer, isDone) => {
-            if (signal.aborted) return;
-            if (!isDone) return showEarly(answer);
-            handleAnswer(answer, silence.end());
-          },
-        },
-        { needSaveToDb: true },
-      );
-    }
-
     function handleFirstAnswer(answer: NostrEvent[], hasAnswer: boolean): void {
       events = mergeWithStored(answer.filter(isWanted), events);
       const oldest = answer.at(-1);
@@ -187,11 +165,10 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       if (last && isGapPossible) handleGap(last.created_at);
     }
 
-    const reconnect = keepRelaysConnected(signal, (url) => subscribe([url], handleLateAnswer));
-    const askAgain = (url: string, reason: string) =>
-      reconnect(url, reason).catch((error: unknown) =>
-        console.warn("[notifications] relay stays away:", error),
-      );
+    const take =
+      (handleAnswer: (answer: NostrEvent[], hasAnswer: boolean) => void): TakeEvents =>
+      (answer, isDone, hasAnswer) =>
+        isDone ? handleAnswer(answer, hasAnswer) : showEarly(answer);
 
     const followedUrls = new Set<string>();
 
@@ -208,10 +185,18 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
         if (signal.aborted || (timelineKey && newUrls.length === 0)) return;
         for (const url of newUrls) followedUrls.add(url);
         try {
-          const subscription = await subscribe(newUrls, timelineKey ? handleLateAnswer : handleFirstAnswer);
-          if (signal.aborted) return subscription.closer();
-          signal.addEventListener("abort", subscription.closer);
-          timelineKey ??= subscription.timelineKey;
+          const followed = await followTimeline(
+            client,
+            [{ urls: newUrls, filter }],
+            {
+              onNew: handleNew,
+              onGap: handleGap,
+              onEvents: take(timelineKey ? handleLateAnswer : handleFirstAnswer),
+              takeLate: () => take(handleLateAnswer),
+            },
+            { signal, area: "notifications", needSaveToDb: true },
+          );
+          if (!signal.aborted) timelineKey ??= followed.timelineKey;
         } catch (error) {
           // The next start asks them again.
           for (const url of newUrls) followedUrls.delete(url);

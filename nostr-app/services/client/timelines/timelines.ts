@@ -199,3 +199,5 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     },
   };
 }
+
+export type Timelines = ReturnType<typeof createTimelines>;
