@@ -129,6 +129,27 @@ describe("undo", () => {
     expect(field.text).toBe("go example.com !");
   });
 
+  it.each([
+    ["a Russian", "я", "KeyZ", "н", "KeyY", true],
+    ["a Greek", "ζ", "KeyZ", "υ", "KeyY", true],
+    ["a Hebrew", "ז", "KeyZ", "ט", "KeyY", true],
+    ["a German", "z", "KeyY", "y", "KeyZ", true],
+    // Where others have "z" and "y"
+    ["a Dvorak", ";", "KeyZ", "f", "KeyY", false],
+    ["a French BÉPO", "à", "KeyZ", "^", "KeyY", false],
+  ])("goes by the keys of %s keyboard", (_keyboard, key, code, redoKey, redoCode, isUndone) => {
+    field.insertText("words");
+    const pressKey = (init: KeyboardEventInit) =>
+      editable().dispatchEvent(new KeyboardEvent("keydown", { ctrlKey: true, cancelable: true, ...init }));
+    pressKey({ key, code });
+    expect(field.text).toBe(isUndone ? "" : "words");
+    pressKey({ key: redoKey, code: redoCode });
+    expect(field.text).toBe("words");
+    pressKey({ key, code });
+    pressKey({ key: key.toUpperCase(), code, shiftKey: true });
+    expect(field.text).toBe("words");
+  });
+
   it("takes back what was inserted, and never another text of the page", async () => {
     field.setText("ab");
     field.insertText("😀", 1);

@@ -250,15 +250,14 @@ export class RichTextInput extends Component {
 }
 RichTextInput.register();
 
-function getHistoryInputType({
-  key,
-  ctrlKey,
-  metaKey,
-  altKey,
-  shiftKey,
-}: KeyboardEvent): "historyUndo" | "historyRedo" | null {
+/** Keyboards of other scripts have no "z": there the browser's own shortcuts go by the place of the key. */
+const getLatinLetter = ({ key, code }: KeyboardEvent): string =>
+  (/^[\p{ASCII}\p{Script=Latin}]/u.test(key) ? key : code.replace(/^Key/, "")).toLowerCase();
+
+function getHistoryInputType(event: KeyboardEvent): "historyUndo" | "historyRedo" | null {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
   if (altKey || ctrlKey === metaKey) return null;
-  const letter = key.toLowerCase();
+  const letter = getLatinLetter(event);
   if (letter === "z") return shiftKey ? "historyRedo" : "historyUndo";
   return letter === "y" && ctrlKey ? "historyRedo" : null;
 }
