@@ -277,6 +277,37 @@ describe("sending", () => {
     expect(await send(makePost("theirs"))).toMatchObject({ threadgateAllow: null, postgateEmbeddingRules });
   });
 
+  test("a press shows that it sends while the newest rules are asked for, and can be cancelled until then", async () => {
+    const $type = "app.bsky.actor.defs#postInteractionSettingsPref";
+    const getPreferences = vi.fn(async (): Promise<object[]> => [{ $type, threadgateAllowRules: [] }]);
+    const composer = openComposer({ api: { getPreferences } });
+    const sends = watchSends(composer);
+    await composer.dataLayer.preferencesProvider.requirePreferences();
+    await type("Mine");
+    const press = async () => {
+      const answer = hold<object[]>();
+      getPreferences.mockReturnValueOnce(answer.promise);
+      await userEvent.click(button("Post"));
+      await expect.element(page.getByText("Sending...")).toBeVisible();
+      return answer;
+    };
+    const refused = await press();
+    refused.fail(new TypeError("Failed to fetch"));
+    await expect.element(page.getByRole("alert")).toHaveTextContent("check your internet connection");
+
+    const late = await press();
+    await userEvent.click(button("Cancel"));
+    await userEvent.click(button("Keep editing"));
+    await expect.element(button("Post")).toBeDisabled();
+    late.release([]);
+    await expect.element(button("Post")).toBeEnabled();
+    expect(sends).toEqual([]);
+
+    const threadgateAllow = [{ $type: "app.bsky.feed.threadgate#followerRule" }];
+    (await press()).release([{ $type, threadgateAllowRules: threadgateAllow }]);
+    await vi.waitFor(() => expect(sends[0]).toMatchObject({ threadgateAllow }));
+  });
+
   test("empty posts at the end go unasked, one in between after a question", async () => {
     const { composer, sends } = await writeThread("one", "two", "three");
     const [, second, third] = fields();

@@ -1,13 +1,15 @@
 import type { Composer } from "./composer.ts";
-import { NO_GATES } from "./composition.ts";
+import { NO_GATES, type ThreadGates } from "./composition.ts";
 
-/** What has no rules of its own goes by those that the account has chosen for all its posts. */
-export async function takeOverAccountGates({ composition, dataLayer, replyTo }: Composer): Promise<void> {
-  if (composition.gates !== NO_GATES) return;
-  const preferences = await dataLayer.preferencesProvider.requirePreferences();
+/**
+ * What has no rules of its own goes by those that the account has chosen for all its posts. Its server is asked each
+ * time: they may have been changed on another device since this page was loaded.
+ */
+export async function loadGates({ composition, dataLayer, replyTo }: Composer): Promise<ThreadGates> {
+  if (composition.gates !== NO_GATES) return composition.gates;
+  const preferences = await dataLayer.preferencesProvider.requirePreferences({ fresh: true });
   const { threadgateAllowRules, postgateEmbeddingRules } = preferences.getPostInteractionSettings();
-  if (composition.gates !== NO_GATES) return;
-  composition.gates = {
+  return {
     // Who may answer a reply is up to whoever began the thread.
     threadgateAllow: replyTo ? null : (threadgateAllowRules ?? null),
     postgateEmbeddingRules: postgateEmbeddingRules?.length ? postgateEmbeddingRules : null,

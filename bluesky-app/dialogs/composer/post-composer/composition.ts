@@ -18,7 +18,7 @@ export interface ThreadGates {
   threadgateAllow: Draft["threadgateAllow"] | null;
   postgateEmbeddingRules: Draft["postgateEmbeddingRules"] | null;
 }
-/** Until a draft brings its own, or the thread takes over those of the account */
+/** Until a draft brings its own: those of the account hold */
 export const NO_GATES: ThreadGates = { threadgateAllow: null, postgateEmbeddingRules: null };
 
 /** The draft on the server that holds what is being written, and the files that it names on this device. */

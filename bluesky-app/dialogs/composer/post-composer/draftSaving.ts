@@ -5,7 +5,7 @@ import type { Draft, DraftView } from "../../../core/wire.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../../dataLayer/posting/drafts.ts";
 import { ApiError, explainWayOut, isPassing } from "../../../network/api.ts";
 import { HeldAction } from "../../../ui/modals/heldAction.ts";
-import { takeOverAccountGates } from "./accountGates.ts";
+import { loadGates } from "./accountGates.ts";
 import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
 import type { PostState } from "./postState.ts";
@@ -57,10 +57,10 @@ export class DraftSaving {
     const composition = this.#composition;
     try {
       await Promise.race([Promise.allSettled(composition.$filesBeingRead.get()), wait(FILE_PATIENCE_MS)]);
-      await takeOverAccountGates(this.#composer);
+      const gates = await loadGates(this.#composer);
       const late = composition.$filesBeingRead.get().size;
       const { posts, editCount } = composition;
-      const snapshot = this.buildDraftSnapshot();
+      const snapshot = { ...this.buildDraftSnapshot(), ...gates };
       // An edit that is made from here on isn't part of the draft.
       composition.isDirty = false;
       const { id, built } = await this.#write(snapshot);

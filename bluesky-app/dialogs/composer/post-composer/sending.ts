@@ -7,7 +7,7 @@ import {
 } from "../../../dataLayer/posting/postCreator.ts";
 import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../../network/api.ts";
 import { confirmModal } from "../../../ui/modals/confirmModal.ts";
-import { takeOverAccountGates } from "./accountGates.ts";
+import { loadGates } from "./accountGates.ts";
 import type { PublishedDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 // Modules first asked for while the network is away stay missing until the page is loaded anew.
@@ -141,13 +141,6 @@ export class Sending {
   async send(): Promise<void> {
     const composition = this.#composition;
     if (composition.isSendBlocked() || this.#hasExcess() || !(await this.#confirmMissing())) return;
-    try {
-      await takeOverAccountGates(this.#composer);
-    } catch (error) {
-      console.error("Could not load who may reply", error);
-      composition.$errorMessage.set(getSendErrorMessage(error));
-      return;
-    }
     const posts = await this._buildPostsForSend();
     if (!posts || composition.isSendBlocked()) return;
     const attempt: Attempt = {
@@ -158,6 +151,21 @@ export class Sending {
     this.#attempt = attempt;
     composition.$errorMessage.set(null);
     composition.$isSending.set(true);
+    try {
+      const gates = await loadGates(this.#composer);
+      if (!attempt.controller.signal.aborted) {
+        this.#handOver(attempt, posts, gates);
+        return;
+      }
+    } catch (error) {
+      console.error("Could not load who may reply", error);
+      this.#onError(attempt, error);
+    }
+    this.#onSettled(attempt);
+  }
+
+  #handOver(attempt: Attempt, posts: readonly PostState[], gates: ThreadGates): void {
+    const composition = this.#composition;
     const { replyTo, replyRoot } = this.#composer;
     const getPublishedDraft = () => this.#getPublishedDraft(attempt);
     const detail: SendPostDetail = {
@@ -167,7 +175,7 @@ export class Sending {
       keepTries: () => keepTries(this.#composer),
       replyTo,
       replyRoot,
-      ...composition.gates,
+      ...gates,
       get draft() {
         return getPublishedDraft();
       },
