@@ -1,3 +1,4 @@
+import { getLocalRefsFromDraft } from "../../core/dataHelpers.ts";
 import type { Draft, DraftPost } from "../../core/wire.ts";
 import type { DraftMediaEntry } from "../mutations/threads.ts";
 import { DraftMediaStore } from "./draftMediaStore.ts";
@@ -27,6 +28,8 @@ export interface ComposerSnapshot {
   postgateEmbeddingRules: Draft["postgateEmbeddingRules"] | null;
   /** As another client has set them */
   langs?: Draft["langs"] | undefined;
+  /** Where the draft was saved before */
+  device?: Pick<Draft, "deviceId" | "deviceName"> | undefined;
 }
 
 const DEVICE_ID_KEY = "tavrelDraftDeviceId";
@@ -105,20 +108,28 @@ export function buildDraftPostFromSnapshot(post: ComposerPostSnapshot, media: Dr
   };
 }
 
-/** The record for the server, and the files that it names, for the device. */
+/**
+ * The record for the server, and the files that it names, for the device. It names the device whose files it needs: this
+ * one, unless all of them still lie on the `device` that it comes from.
+ */
 export function buildDraftFromComposerSnapshot({
   posts,
   threadgateAllow,
   postgateEmbeddingRules,
   langs,
+  device,
 }: ComposerSnapshot): { draft: Draft; media: DraftMediaEntry[] } {
   const media: DraftMediaEntry[] = [];
+  const draftPosts = posts.map((post) => buildDraftPostFromSnapshot(post, media));
+  const needsOtherDevice = media.length === 0 && getLocalRefsFromDraft({ posts: draftPosts }).length > 0;
+  const here = { deviceId: getDraftDeviceId(), deviceName: "Web" };
+  const { deviceId, deviceName } = device && needsOtherDevice ? device : here;
   const draft: Draft = {
     $type: "app.bsky.draft.defs#draft",
-    deviceId: getDraftDeviceId(),
-    deviceName: "Web",
+    ...(deviceId ? { deviceId } : {}),
+    ...(deviceName ? { deviceName } : {}),
     ...(langs ? { langs } : {}),
-    posts: posts.map((post) => buildDraftPostFromSnapshot(post, media)),
+    posts: draftPosts,
     ...(threadgateAllow ? { threadgateAllow } : {}),
     ...(postgateEmbeddingRules?.length ? { postgateEmbeddingRules } : {}),
   };

@@ -36,7 +36,7 @@ export class DraftSaving {
 
   buildDraftSnapshot(): ComposerSnapshot {
     const { posts, gates, draft } = this.#composition;
-    return { posts: posts.map(toSnapshot), ...gates, langs: draft?.draft.langs };
+    return { posts: posts.map(toSnapshot), ...gates, langs: draft?.draft.langs, device: draft?.draft };
   }
 
   /** Resolves to false when anything of the thread isn't safe; the user has been told then. */

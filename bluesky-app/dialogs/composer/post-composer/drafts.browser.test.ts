@@ -81,8 +81,12 @@ test("a draft of one device is edited on another, comes back with its images and
   await restore(second);
   expect([texts(), second.composition.posts[0]?.images]).toEqual([["Tpyo"], []]);
   await type("{Backspace>4/}Typo");
+  await second.saving.saveDraft();
+  // Whose files it needs
+  expect(server.drafts[0]?.draft.deviceId).toBe("phone");
   await addImages(second, "c.png");
   await second.saving.saveDraft();
+  expect(server.drafts[0]?.draft.deviceId).toBe("computer");
   expect(getPaths()).toHaveLength(3);
   expect(getPaths().slice(1)).toEqual(paths);
   const sends = watchSends(second);
