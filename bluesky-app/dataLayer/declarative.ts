@@ -1,6 +1,11 @@
 import { untrack } from "../core/signals.ts";
+import { TimeoutError, withTimeout } from "../core/utils.ts";
+import { isPassing } from "../network/api.ts";
 import type { Derived } from "./derived.ts";
 import type { Requests } from "./requests.ts";
+
+/** How long the chat service may take before a conversation that is stored opens without its answer. */
+const STORED_CONVO_PATIENCE_MS = 5000;
 
 /**
  * Gives an object, loading it when it isn't there yet. What comes back is a snapshot; who needs to follow
@@ -147,12 +152,17 @@ export class Declarative {
       "Conversation not found",
     );
   }
-  ensureConvoForProfile(did: string) {
-    return this.#ensure(
-      () => this.derived.$convoForProfile.get(did),
-      () => this.requests.loadConvoForProfile(did),
-      "Conversation not found",
-    );
+  /** Asks although one is stored, which takes its place only while no answer comes: other devices can have left it. */
+  async ensureConvoForProfile(did: string) {
+    const stored = untrack(() => this.derived.$convoForProfile.get(did));
+    const load = () => untrack(() => this.requests.loadConvoForProfile(did));
+    try {
+      const id = await (stored ? withTimeout(load, STORED_CONVO_PATIENCE_MS) : load());
+      return await this.ensureConvo(id);
+    } catch (error) {
+      if (stored && (isPassing(error) || error instanceof TimeoutError)) return stored;
+      throw error;
+    }
   }
   ensurePinnedItems() {
     return this.#ensure(

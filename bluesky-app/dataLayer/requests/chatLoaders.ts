@@ -79,10 +79,12 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     if (!hasLeft(convo)) dataStore.setConvo(bringUpToDate(convo));
   }
 
-  async function loadConvoForProfile(did: string): Promise<void> {
+  /** Begins the conversation if there is none; gives its id. */
+  async function loadConvoForProfile(did: string): Promise<string> {
     const labelers = await requireLabelers();
     const { convo } = await api.getConvoForMembers([did], { labelers });
-    dataStore.setConvo(convo);
+    dataStore.setConvo(bringUpToDate(convo));
+    return convo.id;
   }
 
   async function loadConvoMembers(convoId: string, { reload = false }: PageOptions = {}): Promise<void> {

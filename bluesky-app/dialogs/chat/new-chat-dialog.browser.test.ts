@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import type { Router } from "../../core/router.ts";
-import { HeldAnswers } from "../../dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal, HeldAnswers } from "../../dataLayer/requests/fixture.ts";
 import { frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
 import { NewChatService } from "./newChatService.ts";
 
@@ -70,6 +70,20 @@ test("a suggestion starts a chat; only one dialog opens at a time", async () => 
   await userEvent.click(button(/^ana/));
   await vi.waitFor(() => expect(go).toHaveBeenCalledWith("/messages/c%201"));
   await vi.waitFor(() => expect(document.querySelector("new-chat-dialog")).toBeNull());
+});
+
+test.each([
+  ["is begun again", async () => ({ convo: { id: "new", members: [me, ana] } }), "/messages/new"],
+  ["opens as it is known while no answer comes", () => Promise.reject(createOutage()), "/messages/old"],
+  ["stays closed when the other one refuses", () => Promise.reject(createRefusal(400)), null],
+])("a chat that was left on another device %s", async (_case, answer: () => Promise<unknown>, path) => {
+  const getConvoForMembers = vi.fn(answer);
+  getConvoForMembers.mockResolvedValueOnce({ convo: { id: "old", members: [me, ana] } });
+  const { dataLayer } = await openDialog({ getConvoForMembers });
+  await dataLayer.declarative.ensureConvoForProfile(ana.did);
+  await userEvent.click(button(/^ana/));
+  await vi.waitFor(() => expect(go.mock.calls.length + showToast.mock.calls.length).toBe(1));
+  expect(go.mock.calls).toEqual(path ? [[path]] : []);
 });
 
 test("the search keeps its text and caret, and leaves nothing behind for the next dialog", async () => {

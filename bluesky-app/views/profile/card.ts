@@ -70,8 +70,9 @@ async function openChat({ did }: Profile, { call, presence }: CardOptions): Prom
   const status = untrack(() => derived.$profileChatStatus.get(did));
   if (!status?.convo && !status?.canChat) return;
   try {
-    const convo = status.convo ?? (await declarative.ensureConvoForProfile(did));
-    if (presence.isPresent) await call.router.go(linkToConvo(convo.id));
+    // The conversation that the status names may have been left on another device since.
+    const convo = status.canChat ? await declarative.ensureConvoForProfile(did) : status.convo;
+    if (convo && presence.isPresent) await call.router.go(linkToConvo(convo.id));
   } catch (error) {
     console.error("[profile] could not open the chat", error);
     showToast(createChatErrorToastMessage(error), { style: "error" });
