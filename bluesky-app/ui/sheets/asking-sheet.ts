@@ -15,6 +15,7 @@ export abstract class AskingSheet extends SheetElement {
   /** What is being saved is in its opener's hands. */
   protected isSaving = false;
   #question: Promise<boolean> | null = null;
+  #isJustAnswered = false;
 
   /** Whether something was entered that isn't saved yet. */
   protected abstract _isDirty(): boolean;
@@ -59,9 +60,10 @@ export abstract class AskingSheet extends SheetElement {
       confirmButtonStyle: "danger",
       confirmButtonText: "Discard",
     }).finally(() => {
-      // One Escape can close the question and the sheet below it: that is one answer, not a reason to ask again.
+      this.#question = null;
+      this.#isJustAnswered = true;
       setTimeout(() => {
-        this.#question = null;
+        this.#isJustAnswered = false;
       });
     });
     return this.#question;
@@ -79,7 +81,8 @@ export abstract class AskingSheet extends SheetElement {
   protected override isReopened(): boolean {
     if (!this.isMeantOpen || !this.isNeeded()) return false;
     this.dialog.showModal();
-    this.dismiss();
+    // One Escape can close the question and the sheet below it: that is one answer, not a reason to ask again.
+    if (!this.#isJustAnswered) this.dismiss();
     return true;
   }
 }
