@@ -85,6 +85,7 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
       ...createBareProfile(pubkey),
       lightningAddress: "ben@purse.example",
     }),
+    findReplaceableEvent: vi.fn(async (): Promise<NostrEvent | null> => null),
     fetchRelayList: async () => RELAYS,
   };
   const service = createLightningService({
@@ -126,6 +127,39 @@ describe("a zap", () => {
       ]),
     );
     expect(sendPayment).toHaveBeenCalledExactlyOnceWith(result?.invoice);
+  });
+
+  test.each<[string, () => Promise<NostrEvent | null>, string]>([
+    [
+      "the wallet that the recipient has now",
+      async () => createFakeEvent({ kind: 0, content: JSON.stringify({ lud16: "ben@vault.example" }) }),
+      "vault.example",
+    ],
+    ["the one known here when no relay answers", () => Promise.reject(new Error("No answer")), "purse.example"],
+  ])("goes to %s", async (_, findProfile, host) => {
+    const { client, zap } = startService();
+    client.findReplaceableEvent.mockImplementation(findProfile);
+    await zap();
+    expect(server.requests[0]?.host).toBe(host);
+  });
+
+  test("waits for the newest profile, but not for long", async () => {
+    vi.useFakeTimers();
+    const { client, zap } = startService();
+    client.findReplaceableEvent.mockReturnValue(new Promise(() => {}));
+    const isZapped = zap();
+    await vi.advanceTimersByTimeAsync(2900);
+    expect(server.requests).toEqual([]);
+    await vi.advanceTimersByTimeAsync(100);
+    await isZapped;
+    expect(server.requests[0]?.host).toBe("purse.example");
+  });
+
+  test("that a signer signs for somebody else is not asked for", async () => {
+    const { client, zap } = startService();
+    client.signer.signEvent = async (draft) => finalizeEvent(draft, generateSecretKey());
+    await expect(zap()).rejects.toThrow("Your signer works for another account now");
+    expect(server.requests).toHaveLength(1);
   });
 
   test("goes to the sender of a zap receipt", async () => {

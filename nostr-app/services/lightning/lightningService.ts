@@ -1,13 +1,16 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { Zap } from "nostr-tools/kinds";
+import { Metadata, Zap } from "nostr-tools/kinds";
 import { makeZapRequest } from "nostr-tools/nip57";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { ClientService } from "../client/clientService.ts";
 import { type EventSigner, signEventWith } from "../client/signer.ts";
 import { getEventAuthor } from "../events/eventAuthor.ts";
+import { type Profile, parseProfile } from "../events/profile.ts";
 import type { RelayList } from "../events/relayList.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
 import type { DeviceStore } from "../settings/deviceStore.ts";
 import { readText } from "../util/readText.ts";
+import { withTimeLimit } from "../util/withTimeLimit.ts";
 import { fetchJson } from "./fetchJson.ts";
 import { readInvoiceTerms } from "./invoices.ts";
 import { createPayments, type PaymentResult, type ReceiptPlace } from "./payments.ts";
@@ -22,12 +25,20 @@ const RECIPIENT_RELAYS = 4;
 const SENDER_RELAYS = 3;
 /** Clocks of servers and devices differ. */
 const CLOCK_TOLERANCE_SECONDS = 60;
+/** So long a zap waits for the newest profile; then the stored one counts. */
+const PROFILE_TIME_LIMIT_MS = 3000;
 const NO_INVOICE = "Failed to create invoice";
 
 export interface LightningServiceDeps {
   client: Pick<
     ClientService,
-    "signer" | "subscribe" | "query" | "fetchEvents" | "fetchProfile" | "fetchRelayList"
+    | "signer"
+    | "subscribe"
+    | "query"
+    | "fetchEvents"
+    | "fetchProfile"
+    | "findReplaceableEvent"
+    | "fetchRelayList"
   >;
   device: DeviceStore;
   loadKit: () => Promise<WalletKit>;
@@ -36,6 +47,7 @@ export interface LightningServiceDeps {
 
 /** A zap as the user wants it. */
 interface ZapOrder {
+  sender: string | null | undefined;
   /** Of the account that was current at the press, whoever is by now. */
   signer: EventSigner;
   recipient: string;
@@ -68,8 +80,15 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
   const { validateZapReceipt } = createZapReceiptChecks(client);
   const payments = createPayments({ client, ...walletDeps, getProvider: () => service.provider });
 
+  /** What is sent to a wallet that its owner has left is lost: the stored profile may still name it. */
+  async function fetchNewestProfile(pubkey: string): Promise<Profile | null> {
+    const asking = client.findReplaceableEvent(pubkey, Metadata, true);
+    const event = await withTimeLimit(asking, PROFILE_TIME_LIMIT_MS).catch(() => null);
+    return event ? parseProfile(event) : client.fetchProfile(pubkey);
+  }
+
   async function fetchInvoice({ callback, lnurl }: ZapEndpoint, order: ZapOrder): Promise<ZapInvoice> {
-    const { signer, recipient, event, milliSats, comment, recipientRelays, senderRelays } = order;
+    const { sender, signer, recipient, event, milliSats, comment, recipientRelays, senderRelays } = order;
     const relays = dedupeRelayUrls(
       recipientRelays.read.slice(0, RECIPIENT_RELAYS),
       senderRelays.write.slice(0, SENDER_RELAYS),
@@ -80,6 +99,10 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       ? makeZapRequest({ ...terms, event: { ...event, pubkey: recipient } })
       : makeZapRequest({ ...terms, pubkey: recipient });
     const request = await signEventWith(signer, draft);
+    // An extension or remote signer may work for somebody else by now.
+    if (sender && request.pubkey !== sender) {
+      throw new Error(lookupMessage("Your signer works for another account now. Nothing was published."));
+    }
 
     const answer = await askForInvoice(callback, [
       ["amount", String(milliSats)],
@@ -136,12 +159,12 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       const recipient = typeof target === "string" ? target : getEventAuthor(target);
       const milliSats = sats * 1000;
       const [profile, recipientRelays, senderRelays] = await Promise.all([
-        client.fetchProfile(recipient),
+        fetchNewestProfile(recipient),
         client.fetchRelayList(recipient),
         sender ? client.fetchRelayList(sender) : { write: getDefaultRelayUrls() },
       ]);
       if (!profile) throw new Error("Recipient not found");
-      const order = { signer, recipient, event, milliSats, comment, recipientRelays, senderRelays };
+      const order = { sender, signer, recipient, event, milliSats, comment, recipientRelays, senderRelays };
 
       const zapKey = JSON.stringify([sender, recipient, event?.id, milliSats, comment]);
       async function findPayment(invoice: ZapInvoice): Promise<PaymentResult | null> {
