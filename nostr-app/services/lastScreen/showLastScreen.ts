@@ -1,6 +1,6 @@
 import type { StorageKey } from "../constants/storageKeys.ts";
 import type { SignerType } from "../settings/account.ts";
-import { readStoredJson } from "../settings/readStoredJson.ts";
+import { readCurrentPointer, readStoredJson } from "../settings/readStoredJson.ts";
 
 // This module stands in every page as a text, so that it brings little with it.
 export const LAST_SCREEN_KEY = "lastScreen";
@@ -89,7 +89,7 @@ export function showLastScreen(): void {
   // The desktop shell may ask for its password first.
   if (pathname !== "/" || search || hash || "corvaneDesktop" in window) return;
   const kept: Partial<LastScreen> = Object(readStoredJson(LAST_SCREEN_KEY));
-  const { pubkey, signerType } = Object(readStoredJson("currentAccount"));
+  const { pubkey, signerType } = readCurrentPointer();
   if (!kept.markup || !kept.media || kept.pubkey !== pubkey) return;
   // Whose account opens with a password sees nothing before.
   if (signerType === ("ncryptsec" satisfies SignerType)) return;

@@ -93,15 +93,19 @@ export interface AccountStore {
   isNewAccount: (pubkey: string) => boolean;
 }
 
+export type TabStore = Pick<DeviceStore, "read" | "write" | "remove">;
+
 /**
  * The accounts of this device. `forgetPlainSecrets` says that no secret on the device is needed in the clear any more;
  * until then every write leaves those of earlier versions where they are. `finishRemovals` deletes the secrets of accounts
- * that were removed while the store did not answer.
+ * that were removed while the store did not answer. `tab` remembers who is logged in here: a login in another tab must not
+ * make this one somebody else when it is loaded again.
  */
 export function createAccountStore(
   stored: StoredValues,
   device: DeviceStore,
   secrets: SecretStore,
+  tab?: TabStore,
 ): AccountStore & { forgetPlainSecrets: () => void; finishRemovals: () => Promise<void> } {
   let arePlainSecretsNeeded = true;
 
@@ -119,12 +123,12 @@ export function createAccountStore(
     write: (accounts) => JSON.stringify(accounts.map(toStored)),
   };
   const accounts = stored.share(StorageKey.ACCOUNTS, format, () => []);
-  const isListed = (pointer: AccountPointer) =>
-    accounts.get().some((account) => isSameAccount(account, pointer));
+  const findListed = (pointer: AccountPointer | null) =>
+    accounts.get().find((account) => isSameAccount(account, pointer));
 
-  function readCurrent(): Account | null {
-    return readAccount(parseJson(device.read(StorageKey.CURRENT_ACCOUNT))) ?? null;
-  }
+  const readRecord = (text: string | null | undefined) => readAccount(parseJson(text ?? null)) ?? null;
+  const readCurrent = () => readRecord(device.read(StorageKey.CURRENT_ACCOUNT));
+  const readTabAccount = () => readRecord(tab?.read(StorageKey.CURRENT_ACCOUNT));
 
   function writeCurrent(account: Account): void {
     // The record to be replaced may be the only one with a secret: the list takes it over first.
@@ -133,14 +137,14 @@ export function createAccountStore(
   }
 
   const firstCurrent = readCurrent();
-  let current = firstCurrent && withoutSecrets(firstCurrent);
-  if (firstCurrent && !isListed(firstCurrent) && Object.keys(readSecretFields(firstCurrent)).length > 0) {
+  let current = findListed(readTabAccount()) ?? (firstCurrent && withoutSecrets(firstCurrent));
+  if (firstCurrent && !findListed(firstCurrent) && Object.keys(readSecretFields(firstCurrent)).length > 0) {
     accounts.change((list) => [...list, withoutSecrets(firstCurrent)]);
   }
 
   // Signed out in another tab: this one must not go on as that account.
   stored.listenChanges((key) => {
-    if (key === StorageKey.ACCOUNTS && current && !isListed(current)) current = null;
+    if (key === StorageKey.ACCOUNTS && current && !findListed(current)) current = null;
   });
 
   const withSecrets = (account: Account): Account => {
@@ -197,6 +201,7 @@ export function createAccountStore(
 
     removeAccount: (pointer) => {
       if (isSameAccount(current, pointer)) current = null;
+      if (isSameAccount(readTabAccount(), pointer)) tab?.remove(StorageKey.CURRENT_ACCOUNT);
       // Another tab may have made it the current one.
       if (isSameAccount(readCurrent(), pointer)) device.remove(StorageKey.CURRENT_ACCOUNT);
       accounts.change((list) => list.filter((account) => !isSameAccount(account, pointer)));
@@ -206,10 +211,14 @@ export function createAccountStore(
     },
 
     switchAccount: (pointer) => {
-      const account = pointer && accounts.get().find((other) => isSameAccount(other, pointer));
+      const account = pointer && findListed(pointer);
       if (!account) return;
+      const { pubkey, signerType } = account;
+      tab?.write(StorageKey.CURRENT_ACCOUNT, JSON.stringify({ pubkey, signerType }));
+      // New tabs begin as whoever was chosen last: a tab that was only loaded again has chosen nobody.
+      const isChosen = !isSameAccount(current, account) || !findListed(readCurrent());
       current = account;
-      writeCurrent(account);
+      if (isChosen) writeCurrent(account);
     },
 
     isNewAccount: (pubkey) =>

@@ -2,7 +2,7 @@ import { DEFAULT_SHOW_KINDS } from "../constants/kinds.ts";
 import { StorageKey } from "../constants/storageKeys.ts";
 import { type DesktopBridge, getDesktopBridge } from "../desktop/desktopBridge.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
-import { createAccountStore, findPlainSecrets } from "./accountStore.ts";
+import { createAccountStore, findPlainSecrets, type TabStore } from "./accountStore.ts";
 import { createAppearanceSettings } from "./appearanceSettings.ts";
 import { createDeviceStore, findBrowserStorage, type KeyValueStore } from "./deviceStore.ts";
 import { createDmState } from "./dmState.ts";
@@ -15,6 +15,7 @@ import { createNoteSettings } from "./noteSettings.ts";
 import { fillInSecrets, setSecretEntry } from "./secretRecord.ts";
 import { createSecretStore, type SecretKeeper } from "./secretStore.ts";
 import { createStoredValues } from "./storedValues.ts";
+import { tabStore } from "./tabStore.ts";
 import { createTranslationConfigs } from "./translationConfigs.ts";
 
 /**
@@ -29,6 +30,8 @@ export interface LocalStorageOptions {
   /** Where secrets are kept; the desktop shell's store or the browser's encrypted record, unless given. */
   secretKeeper?: SecretKeeper;
   getNow?: () => number;
+  /** Without it a reload begins as whoever was chosen last on this device. */
+  tab?: TabStore;
 }
 
 export type LocalStorageService = ReturnType<typeof createLocalStorageService>;
@@ -42,6 +45,7 @@ export function createLocalStorageService({
   desktop = getDesktopBridge(),
   secretKeeper = desktop?.secrets ?? (storage && createEncryptedSecrets(storage)),
   getNow = Date.now,
+  tab,
 }: LocalStorageOptions = {}) {
   const device = createDeviceStore(storage);
   migrateStoredSettings(device, DEFAULT_SHOW_KINDS);
@@ -53,7 +57,8 @@ export function createLocalStorageService({
   }
 
   const stored = createStoredValues(device);
-  const { forgetPlainSecrets, finishRemovals, ...accounts } = createAccountStore(stored, device, secrets);
+  const accountStore = createAccountStore(stored, device, secrets, tab);
+  const { forgetPlainSecrets, finishRemovals, ...accounts } = accountStore;
   const { forgetPlainApiKeys, ...translationConfigs } = createTranslationConfigs(stored, secrets);
 
   device.listen(async (key) => {
@@ -120,4 +125,4 @@ export function createLocalStorageService({
 }
 
 /** The one store of this page. */
-export const localStorageService: LocalStorageService = createLocalStorageService();
+export const localStorageService: LocalStorageService = createLocalStorageService({ tab: tabStore });

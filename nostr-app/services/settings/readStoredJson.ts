@@ -1,10 +1,24 @@
 import type { StorageKey } from "../constants/storageKeys.ts";
 
-/** For the scripts that stand in the page itself, before the settings' own code is there. */
-export function readStoredJson(key: StorageKey | "lastScreen"): unknown {
+// For the scripts that stand in the page itself, before the settings' own code is there.
+
+function readJson(readText: () => string | null): unknown {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? "null");
+    return JSON.parse(readText() ?? "null");
   } catch {
     return null;
   }
+}
+
+export const readStoredJson = (key: StorageKey | "lastScreen"): unknown =>
+  readJson(() => localStorage.getItem(key));
+
+/** Who will be logged in here, as the settings choose it: this tab's account while it is listed, else the device's. */
+export function readCurrentPointer(): { pubkey?: unknown; signerType?: unknown } {
+  const ofTab = Object(readJson(() => sessionStorage.getItem("currentAccount" satisfies StorageKey)));
+  const accounts = readStoredJson("accounts");
+  const isListed =
+    Array.isArray(accounts) &&
+    accounts.map(Object).some((one) => one.pubkey === ofTab.pubkey && one.signerType === ofTab.signerType);
+  return isListed ? ofTab : Object(readStoredJson("currentAccount"));
 }

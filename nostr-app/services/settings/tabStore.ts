@@ -8,5 +8,8 @@ function findTabStorage(): Storage | undefined {
   }
 }
 
-/** What was typed and isn't sent or saved yet: it outlives the page, which phones put away when they need the memory. */
+/**
+ * What was typed and isn't sent or saved yet, and who is logged in here: it outlives the page, which phones put away when
+ * they need the memory.
+ */
 export const tabStore = createDeviceStore(findTabStorage());

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Account } from "./account.ts";
 import { ENCRYPTED_SECRETS_KEY } from "./encryptedSecrets.ts";
 import { createLocalStorageService } from "./localStorageService.ts";
+import { readCurrentPointer } from "./readStoredJson.ts";
+import { tabStore } from "./tabStore.ts";
 
 const anna: Account = { pubkey: "a".repeat(64), signerType: "nsec", nsec: "nsec1anna" };
 const ben: Account = { pubkey: "b".repeat(64), signerType: "nsec", nsec: "nsec1ben" };
@@ -88,4 +90,26 @@ test("another tab's changes of accounts, lists and secrets arrive and are announ
   log.mockRestore();
   expect(service.getAccountNsec(ben.pubkey)).toBe("nsec1ben");
   stop();
+});
+
+test("a tab that is loaded again keeps its account, whoever was chosen in another one meanwhile", async () => {
+  const load = () => createLocalStorageService({ tab: tabStore });
+  const openNewTab = () => createLocalStorageService();
+  const listStarts = () =>
+    [load().getCurrentAccount(), readCurrentPointer(), openNewTab().getCurrentAccount()].map(
+      (account) => account?.pubkey,
+    );
+  const first = load();
+  first.addAccount(anna);
+  first.addAccount(ben);
+  first.switchAccount(anna);
+  openNewTab().switchAccount(ben);
+  expect(listStarts()).toEqual([anna.pubkey, anna.pubkey, ben.pubkey]);
+  // A start logs in who was logged in.
+  load().switchAccount(anna);
+  expect(listStarts()).toEqual([anna.pubkey, anna.pubkey, ben.pubkey]);
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain("nsec1");
+
+  openNewTab().removeAccount(anna);
+  expect(listStarts()).toEqual([ben.pubkey, ben.pubkey, ben.pubkey]);
 });

@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { Contacts, Metadata, Mutelist, RelayList } from "nostr-tools/kinds";
 import { DEFAULT_SHOW_KINDS } from "../../constants/kinds.ts";
-import { readStoredJson } from "../../settings/readStoredJson.ts";
+import { readCurrentPointer, readStoredJson } from "../../settings/readStoredJson.ts";
 
 // This module stands in every page as a text, so that it brings little with it.
 
@@ -247,7 +247,7 @@ export function findEarlyReader(): { pubkey: string; isFollowingFeed: boolean } 
   const { pathname, search } = window.location;
   // The desktop shell has connections and secrets of its own.
   if (pathname !== "/" || search || "corvaneDesktop" in window) return undefined;
-  const { pubkey } = Object(readStoredJson("currentAccount"));
+  const { pubkey } = readCurrentPointer();
   if (typeof pubkey !== "string") return undefined;
   const { feedType = "following" } = Object(Object(readStoredJson("accountFeedInfoMap"))[pubkey]);
   return { pubkey, isFollowingFeed: feedType === "following" };
