@@ -75,3 +75,19 @@ test("a newcomer's feed begins with all who were followed before the first look 
   await expect.element(feed).toHaveTextContent(eve);
   expect(clientService.generateSubRequestsForPubkeys).toHaveBeenCalledTimes(4);
 });
+
+test("who moves to other relays while the page is open for hours is read there from the next refresh on", async () => {
+  const [me = "", ann = ""] = ["a", "b"].map((letter) => letter.repeat(64));
+  mockRequests();
+  vi.spyOn(clientService, "fetchFollowings").mockResolvedValue([ann]);
+  const fetchRelayLists = vi.spyOn(clientService, "fetchRelayLists").mockResolvedValue([]);
+  const { page, wrapper } = createTestProviders();
+  const { result } = await renderHook(() => useFollowingRequests(), { wrapper });
+  page.logIn({ pubkey: me });
+  await expect.poll(() => result.current.found).toBeDefined();
+  const comeBack = () => document.dispatchEvent(new Event("visibilitychange"));
+  comeBack();
+  const now = Date.now();
+  vi.spyOn(Date, "now").mockImplementation(() => now + 60 * 60_000);
+  await expect.poll(() => comeBack() && fetchRelayLists.mock.calls).toEqual([[[me, ann]]]);
+});

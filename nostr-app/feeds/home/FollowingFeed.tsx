@@ -1,15 +1,18 @@
 import { Users } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { Contacts } from "nostr-tools/kinds";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { OpeningFeed } from "../../services/client/openingFeed.ts";
+import { RELAY_LIST_FRESH_FOR_MS } from "../../services/client/lookups/bigRelayEvents.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { FeedTrustScoreFilterId } from "../../services/constants/policies.ts";
 import { isReplyNoteEvent } from "../../services/events/references.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
 import { clientService, openingFeed } from "../../services/singletons.ts";
+import { fireAndForget } from "../../services/util/fireAndForget.ts";
+import { listenMinutes } from "../../services/util/minutes.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
@@ -67,6 +70,17 @@ async function findRequests(pubkey: string, list: NostrEvent | null): Promise<Fo
   return { subRequests, isFollowingNobody: followings.length === 0, isSure };
 }
 
+/** Who moves to other relays is read there from the next refresh on. Returns what ends the looking for moves. */
+function followMoves(subRequests: SubRequest[]): () => void {
+  const authors = [...new Set(subRequests.flatMap(({ filter }) => filter.authors ?? []))];
+  let askedAt = Date.now();
+  return listenMinutes(() => {
+    if (Math.abs(Date.now() - askedAt) < RELAY_LIST_FRESH_FOR_MS) return;
+    askedAt = Date.now();
+    fireAndForget(() => clientService.fetchRelayLists(authors));
+  });
+}
+
 /** Where to ask for the notes of the people whom the user follows. */
 export function useFollowingRequests() {
   const { pubkey, followListEvent } = useNostr();
@@ -87,6 +101,8 @@ export function useFollowingRequests() {
       return Promise.race([finding, opening.then((late) => late ?? finding)]);
     },
   });
+  const subRequests = found?.subRequests;
+  useEffect(() => subRequests && followMoves(subRequests), [subRequests]);
   const isActive = usePageActive();
   /** From when the user follows nobody until there are notes to look at, and the page is on view. */
   const [isNewcomer, setIsNewcomer] = useState(false);

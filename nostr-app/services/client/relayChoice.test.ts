@@ -18,9 +18,11 @@ function setUp(writeRelays: Record<string, string[]> = {}) {
     read: [1, 2, 3, 4, 5, 6].map((index) => `wss://read-${pubkey[0]}${index}/`),
     originalRelays: [],
   });
+  const fetchRelayLists = (pubkeys: string[]) => Promise.all(pubkeys.map(fetchRelayList));
   return createRelayChoice({
     fetchRelayList,
-    fetchRelayLists: (pubkeys) => Promise.all(pubkeys.map(fetchRelayList)),
+    fetchRelayLists,
+    fetchNewestRelayLists: fetchRelayLists,
     getSeenEventRelayUrls: (id) => (id === "seen" ? ["wss://seen/"] : []),
   });
 }

@@ -87,23 +87,23 @@ export function groupByRelay(pubkeys: string[], relayLists: RelayList[]): SubReq
     .map(([url, authors]) => ({ urls: [url], filter: { authors: [...authors] } }));
 }
 
-export type RelayChoiceDeps = Pick<BigRelayEvents, "fetchRelayLists" | "fetchRelayList"> &
+export type RelayChoiceDeps = Pick<
+  BigRelayEvents,
+  "fetchRelayLists" | "fetchNewestRelayLists" | "fetchRelayList"
+> &
   Pick<SeenEvents, "getSeenEventRelayUrls">;
 
 /** People are read where they write, and written to where they read. */
 export function createRelayChoice({
   fetchRelayLists,
+  fetchNewestRelayLists,
   fetchRelayList,
   getSeenEventRelayUrls,
 }: RelayChoiceDeps) {
-  async function listRelays(
-    pubkeys: string[],
-    purpose: "read" | "write",
-    timeLimitMs: number,
-  ): Promise<string[]> {
-    const relayLists = await fetchRelayLists(pubkeys, timeLimitMs);
-    return dedupeRelayUrls(...relayLists.map((relayList) => relayList[purpose].slice(0, RELAYS_PER_USER)));
-  }
+  const listRelays = (relayLists: RelayList[], purpose: "read" | "write"): string[] =>
+    dedupeRelayUrls(...relayLists.map((relayList) => relayList[purpose].slice(0, RELAYS_PER_USER)));
+  const listRelaysOf = async (pubkeys: string[], purpose: "read" | "write") =>
+    listRelays(await fetchRelayLists(pubkeys, READING_TIME_LIMIT_MS), purpose);
 
   return {
     /** Where to publish an event. */
@@ -116,8 +116,8 @@ export function createRelayChoice({
       const getOwnRelays = isReplaceableKind(event.kind) ? listWriteRelays : ({ write }: RelayList) => write;
       const urls = dedupeRelayUrls(
         additionalRelayUrls,
-        // Many people have no list, which only a relay that stays silent could still disprove.
-        await listRelays(addressedPubkeys, "read", READING_TIME_LIMIT_MS),
+        // Whoever has moved to other relays reads nothing at the old ones.
+        listRelays(await fetchNewestRelayLists(addressedPubkeys), "read"),
         skipAuthorRelayLookup ? [] : getOwnRelays(await fetchRelayList(event.pubkey)),
         isForAll(event) ? getDefaultRelayUrls() : [],
       );
@@ -127,8 +127,8 @@ export function createRelayChoice({
     /** Where to ask for what a filter describes. */
     async determineRelaysByFilter(filter: Filter): Promise<string[]> {
       if (filter.search) return getSearchRelayUrls();
-      if (filter.authors?.length) return listRelays(filter.authors, "write", READING_TIME_LIMIT_MS);
-      if (filter["#p"]?.length) return listRelays(filter["#p"], "read", READING_TIME_LIMIT_MS);
+      if (filter.authors?.length) return listRelaysOf(filter.authors, "write");
+      if (filter["#p"]?.length) return listRelaysOf(filter["#p"], "read");
       return getDefaultRelayUrls();
     },
 

@@ -6,6 +6,8 @@ export interface LoaderOptions<K, V> {
   loadEach: (keys: readonly K[]) => Promise<V>[];
   /** How many results are remembered; none, unless given. */
   cacheSize?: number;
+  /** How long a result is remembered; as long as there is room, unless given. */
+  getFreshTimeMs?: (key: K) => number;
   getCacheKey: (key: K) => string;
   /** Milliseconds in which keys are gathered; only those of the same moment, unless given. */
   gatherFor?: number;
@@ -17,7 +19,10 @@ export type Loader<K, V> = ReturnType<typeof createLoader<K, V>>;
 /** Gathers keys that are asked for at about the same time. Each is there as soon as its own result is. */
 export function createLoader<K, V>(options: LoaderOptions<K, V>) {
   const { loadEach, cacheSize, getCacheKey, gatherFor, maxBatchSize } = options;
-  const cache = cacheSize ? new BoundedMap<string, Promise<V>>({ maxSize: cacheSize }) : null;
+  const { getFreshTimeMs = () => Number.POSITIVE_INFINITY } = options;
+  const cache = cacheSize
+    ? new BoundedMap<string, { result: Promise<V>; sinceMs: number }>({ maxSize: cacheSize })
+    : null;
 
   const createBatcher = (): DataLoader<K, Promise<V>> =>
     new DataLoader(
@@ -34,23 +39,31 @@ export function createLoader<K, V>(options: LoaderOptions<K, V>) {
     );
   let batcher = createBatcher();
   const loadAnew = async (key: K): Promise<V> => batcher.load(key);
+  const remember = (key: K, result: Promise<V>) =>
+    void cache?.set(getCacheKey(key), { result, sinceMs: Date.now() });
+  function find(key: K): Promise<V> | undefined {
+    const known = cache?.get(getCacheKey(key));
+    // The clock may be set back.
+    const isFresh = known && Math.abs(Date.now() - known.sinceMs) < getFreshTimeMs(key);
+    return isFresh ? known.result : undefined;
+  }
 
   return {
     /** What is known, or being loaded, waits for no batch. */
     load(key: K): Promise<V> {
-      const cacheKey = getCacheKey(key);
-      const known = cache?.get(cacheKey);
+      const known = find(key);
       if (known) return known;
       const loading = loadAnew(key);
-      cache?.set(cacheKey, loading);
+      remember(key, loading);
       // A failure is no result: the next one who asks starts anew.
-      loading.catch(() => cache?.get(cacheKey) === loading && cache.delete(cacheKey));
+      const cacheKey = getCacheKey(key);
+      loading.catch(() => cache?.get(cacheKey)?.result === loading && cache.delete(cacheKey));
       return loading;
     },
     clear: (key: K): void => void cache?.delete(getCacheKey(key)),
     /** Makes this the result for the key, whatever it was. */
-    replace: (key: K, value: V): void => void cache?.set(getCacheKey(key), Promise.resolve(value)),
+    replace: (key: K, value: V): void => remember(key, Promise.resolve(value)),
     /** Whether the key was loaded already, or is being loaded. */
-    has: (key: K): boolean => cache?.has(getCacheKey(key)) ?? false,
+    has: (key: K): boolean => find(key) !== undefined,
   };
 }

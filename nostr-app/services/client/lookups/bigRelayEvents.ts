@@ -15,6 +15,8 @@ import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replacea
 
 /** How long others' notes, and answers to them, wait for a relay list that may not exist. */
 export const READING_TIME_LIMIT_MS = 3000;
+/** People move to other relays while a page is open for days. */
+export const RELAY_LIST_FRESH_FOR_MS = 60 * 60_000;
 const GATHER_FOR_MS = 50;
 const MAX_BATCH_SIZE = 500;
 
@@ -63,6 +65,8 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
   const replaceableEventFromBigRelaysDataloader = createLoader({
     loadEach: replaceableEventFromBigRelaysBatchLoadFn,
     cacheSize: REPLACEABLE_CACHE_SIZE,
+    getFreshTimeMs: ({ kind }) =>
+      kind === RelayListKind ? RELAY_LIST_FRESH_FOR_MS : Number.POSITIVE_INFINITY,
     getCacheKey: toCoordinate,
     gatherFor: GATHER_FOR_MS,
     maxBatchSize: MAX_BATCH_SIZE,
@@ -86,9 +90,19 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
     );
   }
 
+  const parse = (event: NostrEvent | null | undefined) => parseRelayList(event, isOnionFilteredOut());
+
   async function fetchRelayLists(pubkeys: string[], timeLimitMs?: number): Promise<RelayList[]> {
     const events = await fetchReplaceableEventsFromBigRelays(pubkeys, RelayListKind, timeLimitMs);
-    return events.map((event) => parseRelayList(event, isOnionFilteredOut()));
+    return events.map(parse);
+  }
+
+  /** What is stored counts only where no relay has told of a list within the last hour, and none does so in time. */
+  async function fetchNewestRelayLists(pubkeys: string[]): Promise<RelayList[]> {
+    const load = (pubkey: string) =>
+      replaceableEventFromBigRelaysDataloader.load({ pubkey, kind: RelayListKind });
+    await withTimeLimit(Promise.allSettled(pubkeys.map(load)), READING_TIME_LIMIT_MS).catch(() => {});
+    return fetchRelayLists(pubkeys, 0);
   }
 
   /** Stores the event and gives the newest version, which may be another one. */
@@ -108,6 +122,7 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
      * write to one's own relays the true list is needed.
      */
     fetchRelayLists,
+    fetchNewestRelayLists,
     async fetchRelayList(pubkey: string, timeLimitMs?: number): Promise<RelayList> {
       const [relayList = parseRelayList(null)] = await fetchRelayLists([pubkey], timeLimitMs);
       return relayList;

@@ -9,7 +9,7 @@ import { createOwnEventChanges } from "../ownEventChanges.ts";
 import { createRelayChoice } from "../relayChoice.ts";
 import { createTestSubscriptions } from "../testSubscriptions.ts";
 import { createAuthorEvents } from "./authorEvents.ts";
-import { createBigRelayEvents } from "./bigRelayEvents.ts";
+import { createBigRelayEvents, RELAY_LIST_FRESH_FOR_MS } from "./bigRelayEvents.ts";
 import { createEventLookups } from "./eventLookups.ts";
 import { createUserLists } from "./userLists.ts";
 
@@ -172,13 +172,36 @@ describe("relay lists", () => {
     expect(await peek(writing)).toBe("pending");
   });
 
-  test("that are stored answer at once and are refreshed once", async () => {
+  test("that are stored answer at once and are refreshed once an hour", async () => {
     const list = createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://alice.example"]] });
-    const { asked, fetchRelayList } = setUp(list);
+    const { asked, last, fetchRelayList } = setUp(list);
     for (let call = 0; call < 2; call += 1) {
       expect(await peek(fetchRelayList(ALICE))).toMatchObject({ read: ["wss://alice.example/"] });
     }
     expect(asked).toHaveLength(1);
+    last().send(createFakeEvent({ ...list, created_at: 2, tags: [["r", "wss://second.example"]] }));
+    last().giveUp();
+    await vi.advanceTimersByTimeAsync(RELAY_LIST_FRESH_FOR_MS);
+    expect(await peek(fetchRelayList(ALICE))).toMatchObject({ read: ["wss://second.example/"] });
+    expect(asked).toHaveLength(2);
+  });
+
+  test("of somebody who is written to are asked for first, unless a relay has told of them within the hour", async () => {
+    const list = createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://left.example"]] });
+    const { asked, last, fetchNewestRelayLists } = setUp(list);
+    const before = fetchNewestRelayLists([ALICE]);
+    expect(await peek(before)).toBe("pending");
+    last().send(createFakeEvent({ ...list, created_at: 2, tags: [["r", "wss://new.example"]] }));
+    last().giveUp();
+    const moved = [{ read: ["wss://new.example/"] }];
+    expect(await peek(before)).toMatchObject(moved);
+    expect(await peek(fetchNewestRelayLists([ALICE]))).toMatchObject(moved);
+    expect(asked).toHaveLength(1);
+
+    await vi.advanceTimersByTimeAsync(RELAY_LIST_FRESH_FOR_MS);
+    const silent = fetchNewestRelayLists([ALICE]);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(await peek(silent)).toMatchObject(moved);
   });
 });
 
