@@ -1,9 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type ReactNode, useRef } from "react";
-import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
-import { SelectionHighlightPopover } from "../inline/SelectionHighlightPopover.tsx";
+import { HighlightPopover } from "../inline/HighlightPopover.tsx";
 import { isMarkdownContent } from "../markdown/isMarkdownContent.ts";
 import { LazyMarkdown } from "./LazyMarkdown.tsx";
 import { PlainContent } from "./PlainContent.tsx";
@@ -55,16 +54,10 @@ interface HighlightableTextProps {
 
 function HighlightableText({ event, className, children }: HighlightableTextProps) {
   const container = useRef<HTMLDivElement>(null);
-  const { openPostEditor } = useComposer();
   return (
     <div ref={container} className={className} dir="auto">
       {children}
-      {openPostEditor && (
-        <SelectionHighlightPopover
-          containerRef={container}
-          onHighlight={(highlightedText) => openPostEditor({ highlightedText, parentStuff: event })}
-        />
-      )}
+      <HighlightPopover event={event} containerRef={container} />
     </div>
   );
 }

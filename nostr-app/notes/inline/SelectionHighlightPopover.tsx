@@ -41,7 +41,8 @@ const getPlace = ({ x, y }: SelectedText) => ({
 });
 
 interface SelectionHighlightPopoverProps {
-  onHighlight: (text: string) => void;
+  /** Without it the text can only be copied. */
+  onHighlight?: ((text: string) => void) | undefined;
   /** Without it every selection on the page counts. */
   containerRef?: RefObject<HTMLElement | null>;
 }
@@ -94,7 +95,7 @@ export function SelectionHighlightPopover({ onHighlight, containerRef }: Selecti
 
   function handleHighlight(event: MouseEvent) {
     event.stopPropagation();
-    if (selected) onHighlight(selected.text);
+    if (selected) onHighlight?.(selected.text);
     close();
   }
 
@@ -108,10 +109,12 @@ export function SelectionHighlightPopover({ onHighlight, containerRef }: Selecti
 
   return createPortal(
     <div ref={popover} className="selection-popover" style={getPlace(selected)}>
-      <Button variant="ghost" size="sm" onClick={handleHighlight}>
-        <Highlighter aria-hidden />
-        {t("Highlight")}
-      </Button>
+      {onHighlight && (
+        <Button variant="ghost" size="sm" onClick={handleHighlight}>
+          <Highlighter aria-hidden />
+          {t("Highlight")}
+        </Button>
+      )}
       <Button variant="ghost" size="sm" onClick={handleCopy}>
         <Copy aria-hidden />
         {t("Copy")}

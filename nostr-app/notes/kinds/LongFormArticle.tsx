@@ -1,14 +1,13 @@
 import { ExternalLink as LinkIcon } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { type ComponentProps, useMemo, useRef } from "react";
-import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
 import { parseLongFormArticle } from "../../services/events/metadataReaders.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
-import { SelectionHighlightPopover } from "../inline/SelectionHighlightPopover.tsx";
+import { HighlightPopover } from "../inline/HighlightPopover.tsx";
 import { Timestamp } from "../inline/Timestamp.tsx";
 import { EmbeddedNostrReference } from "../markdown/EmbeddedNostrReference.tsx";
 import { estimateReadingMinutes } from "../markdown/estimateReadingMinutes.ts";
@@ -55,7 +54,6 @@ interface LongFormArticleProps {
 export function LongFormArticle({ event, className }: LongFormArticleProps) {
   const t = useMessages();
   const container = useRef<HTMLDivElement>(null);
-  const { openPostEditor } = useComposer();
   const shown = useTranslatedEvent(event.id) ?? event;
   const { title, summary, image, tags } = useMemo(() => parseLongFormArticle(shown), [shown]);
   const minutes = useMemo(() => estimateReadingMinutes(shown.content), [shown]);
@@ -82,12 +80,7 @@ export function LongFormArticle({ event, className }: LongFormArticleProps) {
         <MarkdownDocument text={shown.content} components={components} />
       </div>
       <TopicLinks topics={tags} />
-      {openPostEditor && (
-        <SelectionHighlightPopover
-          containerRef={container}
-          onHighlight={(highlightedText) => openPostEditor({ highlightedText, parentStuff: event })}
-        />
-      )}
+      <HighlightPopover event={event} containerRef={container} />
     </div>
   );
 }
