@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { ENGLISH as ENGLISH_TEXTS } from "../../i18n/en/texts.ts";
+import { catalogueLoaders } from "../../i18n/uiLanguages.ts";
 import { detectLanguage } from "./detectLanguage.ts";
 
 test.each([
@@ -12,7 +14,10 @@ test.each([
   ["灯りがともった", "ja"],
   ["灯又亮了", "zh"],
   ["Лампа", "ru"],
-  ["שלום", "fa"],
+  ["שלום", "und"],
+  ["등불이 다시 켜졌다 (再點燈)", "ko"],
+  ["چراغ اسکله دوباره روشن شد", "fa"],
+  ["عاد مصباح الرصيف إلى العمل", "ar"],
 ])("%s is %s", (text, language) => {
   expect(detectLanguage(text)).toBe(language);
 });
@@ -25,4 +30,30 @@ test.each([
   ["Die Lampe am Ende des Stegs brennt wieder.", "en", "de"],
 ])("%s is for a reader of %s most likely %s", (text, expected, language) => {
   expect(detectLanguage(text, expected)).toBe(language);
+});
+
+/** Long texts in all languages of the interface: what the client itself has to say. */
+async function loadTexts(): Promise<Map<string, string[]>> {
+  const loaders = Object.entries({ en: async () => ENGLISH_TEXTS, ...catalogueLoaders });
+  const texts = await Promise.all(
+    loaders.map(async ([language, load]): Promise<[string, string[]]> => {
+      const sentences = Object.values(await load()).filter((text) => text.length > 30 && !text.includes("{{"));
+      return [language, sentences.join(" ").split(" ")];
+    }),
+  );
+  return new Map(texts);
+}
+
+test.each([8, 20, 50, 200])("a text of %i words is in no foreign language for who reads that", async (length) => {
+  const texts = await loadTexts();
+  const readers = [...texts.keys()];
+  const mistakes = [...texts].flatMap(([language, words]) => {
+    const text = words.slice(0, length).join(" ");
+    // Of a few words nobody can tell for sure, and who reads the language must not be asked to pay for it.
+    const asked = length < 20 ? [language] : readers;
+    return asked
+      .map((reader) => ({ language, reader, guess: detectLanguage(text, reader) ?? "nothing" }))
+      .filter(({ guess }) => !language.startsWith(guess));
+  });
+  expect(mistakes).toEqual([]);
 });

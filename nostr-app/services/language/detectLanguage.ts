@@ -20,13 +20,15 @@ const NO_WORDS = [
   EMOJI_REGEX,
 ];
 
-/** The first one that is found decides: Japanese uses Chinese characters, too. */
+/** The first one that is found decides: Japanese uses Chinese characters, too, and Persian most of the Arabic letters. */
 const SCRIPTS: [RegExp, string][] = [
   [/[\u3040-\u30ff]/, "ja"],
+  [/[\u1100-\u11ff\u3130-\u318f\uac00-\ud7af]/, "ko"],
   [/[\u0e00-\u0e7f]/, "th"],
   [/[\u4e00-\u9fff]/, "zh"],
+  [/[پچژگکی]/, "fa"],
   [/[\u0600-\u06ff]/, "ar"],
-  [/[\u0590-\u05ff]/, "fa"],
+  [/[\u0590-\u05ff]/, "und"],
   [/[\u0400-\u04ff]/, "ru"],
   [/[\u0900-\u097f]/, "hi"],
 ];
@@ -53,19 +55,22 @@ const LANGUAGES: Readonly<Record<string, string>> = {
 
 /** Of the best guess: short texts fit a dozen languages about as well. */
 const CLOSE_GUESS = 0.85;
+/** The longer a text, the closer all guesses lie together. From here on the best one is right nearly always. */
+const SURE_FROM_WORDS = 20;
 
 function guessLanguage(words: string, expected: string): string {
   const guesses = francAll(words);
+  const isShort = words.split(/\s+/).length < SURE_FROM_WORDS;
   const isExpected = ([code, score]: [string, number]) =>
-    score >= CLOSE_GUESS && expected.startsWith(LANGUAGES[code] ?? "?");
+    isShort && score >= CLOSE_GUESS && expected.startsWith(LANGUAGES[code] ?? "?");
   const [code = ""] = guesses.find(isExpected) ?? guesses[0] ?? [];
   return LANGUAGES[code] ?? "und";
 }
 
 /**
- * The two letters of a text's language, "und" when it can't be told, null when there is nothing to read. In a close guess
- * it is the expected one, a code that may say more than the language, such as "pt-BR". It brings the
- * tables of eighty languages with it: screens ask `useTranslationOffer`, which loads it when they are drawn.
+ * The two letters of a text's language, "und" when it can't be told, null when there is nothing to read. Where a short text
+ * leaves it open it is the expected one, a code that may say more than the language, such as "pt-BR". It brings the tables
+ * of eighty languages with it: screens ask `useTranslationOffer`, which loads it when they are drawn.
  */
 export function detectLanguage(text?: string, expected = ""): string | null {
   let words = text ?? "";
