@@ -14,7 +14,8 @@ export function HighlightPopover({ event, containerRef }: HighlightPopoverProps)
   const { openPostEditor } = useComposer();
   const isTranslated = useTranslatedEvent(event.id) !== null;
   if (!openPostEditor) return null;
-  const handleHighlight = (highlightedText: string) => openPostEditor({ highlightedText, parentStuff: event });
+  const handleHighlight = (highlightedText: string) =>
+    openPostEditor({ highlightedText, parentStuff: event });
   return (
     <SelectionHighlightPopover
       // What was selected in one of the two is not in the other.

@@ -37,23 +37,28 @@ async function loadTexts(): Promise<Map<string, string[]>> {
   const loaders = Object.entries({ en: async () => ENGLISH_TEXTS, ...catalogueLoaders });
   const texts = await Promise.all(
     loaders.map(async ([language, load]): Promise<[string, string[]]> => {
-      const sentences = Object.values(await load()).filter((text) => text.length > 30 && !text.includes("{{"));
+      const sentences = Object.values(await load()).filter(
+        (text) => text.length > 30 && !text.includes("{{"),
+      );
       return [language, sentences.join(" ").split(" ")];
     }),
   );
   return new Map(texts);
 }
 
-test.each([8, 20, 50, 200])("a text of %i words is in no foreign language for who reads that", async (length) => {
-  const texts = await loadTexts();
-  const readers = [...texts.keys()];
-  const mistakes = [...texts].flatMap(([language, words]) => {
-    const text = words.slice(0, length).join(" ");
-    // Of a few words nobody can tell for sure, and who reads the language must not be asked to pay for it.
-    const asked = length < 20 ? [language] : readers;
-    return asked
-      .map((reader) => ({ language, reader, guess: detectLanguage(text, reader) ?? "nothing" }))
-      .filter(({ guess }) => !language.startsWith(guess));
-  });
-  expect(mistakes).toEqual([]);
-});
+test.each([8, 20, 50, 200])(
+  "a text of %i words is in no foreign language for who reads that",
+  async (length) => {
+    const texts = await loadTexts();
+    const readers = [...texts.keys()];
+    const mistakes = [...texts].flatMap(([language, words]) => {
+      const text = words.slice(0, length).join(" ");
+      // Of a few words nobody can tell for sure, and who reads the language must not be asked to pay for it.
+      const asked = length < 20 ? [language] : readers;
+      return asked
+        .map((reader) => ({ language, reader, guess: detectLanguage(text, reader) ?? "nothing" }))
+        .filter(({ guess }) => !language.startsWith(guess));
+    });
+    expect(mistakes).toEqual([]);
+  },
+);

@@ -135,7 +135,11 @@ describe("a zap", () => {
       async () => createFakeEvent({ kind: 0, content: JSON.stringify({ lud16: "ben@vault.example" }) }),
       "vault.example",
     ],
-    ["the one known here when no relay answers", () => Promise.reject(new Error("No answer")), "purse.example"],
+    [
+      "the one known here when no relay answers",
+      () => Promise.reject(new Error("No answer")),
+      "purse.example",
+    ],
   ])("goes to %s", async (_, findProfile, host) => {
     const { client, zap } = startService();
     client.findReplaceableEvent.mockImplementation(findProfile);

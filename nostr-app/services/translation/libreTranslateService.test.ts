@@ -1,4 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { createLibreTranslateRoutes } from "../../../practice/nostr/sites/translation.ts";
+import { Answer } from "../../../practice/shared/http.ts";
+import { SUPPORTED_LANGUAGES } from "../../i18n/uiLanguages.ts";
 import { libreTranslateService } from "./libreTranslateService.ts";
 
 afterEach(() => void vi.unstubAllGlobals());
@@ -24,4 +27,27 @@ test("the user's server is asked under its own path, with the key that it wants"
   await expect(translate("hello", "de")).rejects.toThrow("LibreTranslate server address is not configured");
   request.mockResolvedValue(Response.json({ error: "Invalid API key" }, { status: 403 }));
   await expect(translate("hello", "de", "https://words.example")).rejects.toThrow("Invalid API key");
+});
+
+test("the server knows every language of the interface, some by codes of its own", async () => {
+  const answer = createLibreTranslateRoutes()["POST /translate"];
+  const request: typeof fetch = async (_url, options) => {
+    const result = await answer?.(Object({ readJson: async () => JSON.parse(String(options?.body)) }));
+    return result instanceof Answer
+      ? new Response(String(result.body), { status: result.status })
+      : Response.json(result);
+  };
+  vi.stubGlobal("fetch", request);
+  const translate = async (language: string) =>
+    libreTranslateService.translate("hello", language, "https://words.example", "open sesame");
+  const translations = await Promise.all(
+    SUPPORTED_LANGUAGES.map(async (code): Promise<[string, string]> => [code, await translate(code)]),
+  );
+  expect(Object.fromEntries(translations)).toMatchObject({
+    "pt-PT": "[Português] hello",
+    "pt-BR": "[pb] hello",
+    zh: "[zh] hello",
+    "zh-TW": "[zt] hello",
+  });
+  await expect(translate("pt-XX")).rejects.toThrow("pt-xx is not supported");
 });
