@@ -137,13 +137,13 @@ export function createFeedTimeline(
     hasAskedForLogin = true;
   }
 
-  /** Seconds from which on an event is new to this list. */
-  function getSinceMark(): number | undefined {
+  /** Seconds. What is later is new to this list. */
+  function getCompleteUntil(): number | undefined {
     if (!isComplete) return undefined;
     const { newEvents, events } = store.get();
     const isPast = (event: NostrEvent) => !isInFuture(event);
     const newest = newEvents.find(isPast) ?? events.find(isPast);
-    return newest && newest.created_at + 1;
+    return newest?.created_at;
   }
 
   function placeArrivals(arrivals: NostrEvent[]): void {
@@ -211,11 +211,11 @@ export function createFeedTimeline(
 
   /**
    * Places what the list lacks, down to where its pages go on: a relay may have been silent until now. What relays order
-   * themselves has no such end, and counts from `mark` on.
+   * themselves has no such end, and counts from `completeUntil` on.
    */
-  function placeLacking(answer: NostrEvent[], mark = 0): void {
+  function placeLacking(answer: NostrEvent[], completeUntil = Number.NEGATIVE_INFINITY): void {
     const { events, reachedEnd, gapCount } = store.get();
-    const since = areAlgoRelays ? mark : (events.at(-1)?.created_at ?? 0);
+    const since = areAlgoRelays ? completeUntil + 1 : (events.at(-1)?.created_at ?? 0);
     const reasonable = answer.filter((event) => !isTooFarAhead(event));
     const lacking = reasonable.filter(({ created_at }) => created_at >= since);
     // There are more pages after all.
@@ -225,21 +225,6 @@ export function createFeedTimeline(
     placeArrivals(lacking);
     limitLength();
     closeGap();
-  }
-
-  /**
-   * Takes the newest events of relays that were not heard since `mark`, or never. When a full answer ends above what the
-   * list has of them, more lies between.
-   */
-  function takeAnswer(answer: NostrEvent[], mark?: number): void {
-    const last = answer.at(-1);
-    if (last && answer.length >= limit) {
-      const { events, newEvents } = store.get();
-      const isReached =
-        mark === undefined ? takeUnknown([last], events, newEvents).length === 0 : last.created_at < mark;
-      if (!isReached) noteGap(last.created_at);
-    }
-    placeLacking(answer, mark);
   }
 
   async function resolveRequest({ urls, filter }: SubRequest): Promise<SubRequest> {
@@ -293,41 +278,47 @@ export function createFeedTimeline(
     }
     const ended = new AbortController();
     const { signal } = ended;
-    const mark = getSinceMark();
-    store.set({ loading: true, areAllHeard: false, ...(mark === undefined && { restsOnStored: false }) });
+    const completeUntil = getCompleteUntil();
+    store.set({
+      loading: true,
+      areAllHeard: false,
+      ...(completeUntil === undefined && { restsOnStored: false }),
+    });
     // What can't be read counts as not stored. Later the database also holds what waits above the reader.
-    if (mark === undefined) fireAndForget(readStoredEvents);
+    if (completeUntil === undefined) fireAndForget(readStoredEvents);
 
     async function subscribe(): Promise<void> {
-      if (mark === undefined && firstEvents.length > 0) await untilNamesAsked();
+      if (completeUntil === undefined && firstEvents.length > 0) await untilNamesAsked();
       const requests = await Promise.all(subRequests.map(resolveRequest));
       if (signal.aborted) return;
-      let isFirstAnswer = mark === undefined;
+      let isFirstAnswer = completeUntil === undefined;
       const unheard = new Set(requests.flatMap((request) => request.urls));
-      const marksAtLoss = new Map<string, number>();
       /** What every answer has in common. */
-      const takeWith =
-        (take: (events: NostrEvent[]) => void): TakeEvents =>
-        (events, isDone, hasAnswer) => {
-          take(events);
-          if (!isDone) return;
-          isComplete = true;
-          const { events: heard, storedEvents } = store.get();
-          const isThin = heard.length === 0 || (unheard.size > 0 && heard.length < storedEvents.length);
-          store.set({ loading: false, ...(isFirstAnswer && isThin && { restsOnStored: true }) });
-          closeGap();
-          addRepliesToThread(events);
-          if (!isFirstAnswer && hasAnswer) fireAndForget(leaveStoredEvents);
-          isFirstAnswer = false;
-        };
+      function finishAnswer(events: NostrEvent[], hasAnswer: boolean): void {
+        isComplete = true;
+        const { events: heard, storedEvents } = store.get();
+        const isThin = heard.length === 0 || (unheard.size > 0 && heard.length < storedEvents.length);
+        store.set({ loading: false, ...(isFirstAnswer && isThin && { restsOnStored: true }) });
+        closeGap();
+        addRepliesToThread(events);
+        if (!isFirstAnswer && hasAnswer) fireAndForget(leaveStoredEvents);
+        isFirstAnswer = false;
+      }
+      const joinList: TakeEvents = (events, isDone, hasAnswer, until) => {
+        placeLacking(events, until);
+        if (isDone) finishAnswer(events, hasAnswer);
+      };
+      const beginList: TakeEvents = (events, isDone, hasAnswer) => {
+        const reasonable = events.filter((event) => !isTooFarAhead(event));
+        if (reasonable.length > 0) store.set({ events: reasonable });
+        if (isDone) finishAnswer(events, hasAnswer);
+      };
 
       const { timelineKey } = await followTimeline(
         client,
         requests,
         {
-          onNew(event, lateUrl) {
-            // It is really there again, so that its next loss is a new one.
-            if (lateUrl) marksAtLoss.delete(lateUrl);
+          onNew(event) {
             if (isTooFarAhead(event)) return;
             placeLacking([event]);
             addRepliesToThread([event]);
@@ -344,22 +335,16 @@ export function createFeedTimeline(
           onClose(url, reason) {
             if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
             toldRelays.add(url);
-            const markAtLoss = getSinceMark();
-            if (markAtLoss !== undefined && !marksAtLoss.has(url)) marksAtLoss.set(url, markAtLoss);
           },
-          onEvents: takeWith((events) => {
-            const reasonable = events.filter((event) => !isTooFarAhead(event));
-            if (mark !== undefined) takeAnswer(events, mark);
-            else if (reasonable.length > 0) store.set({ events: reasonable });
-          }),
-          takeLate(url) {
-            const markAtLoss = marksAtLoss.get(url);
-            return takeWith((events) => takeAnswer(events, markAtLoss));
-          },
+          beginList: completeUntil === undefined ? beginList : undefined,
+          joinList,
+          has: (event) => takeUnknown([event], store.get().events, store.get().newEvents).length === 0,
+          getCompleteUntil,
         },
         {
           signal,
           area: "feed",
+          completeUntil,
           startLogin,
           needSort: !areAlgoRelays,
           needSaveToDb: storedFilter !== undefined,

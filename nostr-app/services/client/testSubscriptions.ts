@@ -34,6 +34,10 @@ export class TestSubscription {
     this.#finish(url);
   }
 
+  lose(url: string): void {
+    this.#handlers.onclose?.(url, "relay connection lost");
+  }
+
   /** Nobody who hasn't answered yet ever will. */
   giveUp(): void {
     for (const url of this.#waiting) this.#finish(url);

@@ -15,7 +15,7 @@ export class GapWatch {
   readonly #getMaxLimit: () => number;
   #newestAt = Number.NEGATIVE_INFINITY;
   /** Of what came over earlier connections. */
-  #knownUntil = Number.NEGATIVE_INFINITY;
+  #completeUntil = Number.NEGATIVE_INFINITY;
   #answerTimes: number[] | undefined;
 
   /** `getMaxLimit` tells how many events the relay sends at most, whatever it is asked for. */
@@ -28,7 +28,7 @@ export class GapWatch {
   /** The relay is asked, for the first time or over another connection. */
   begin(): void {
     // An answer that broke off has only told of its newest events.
-    if (!this.#answerTimes) this.#knownUntil = this.#newestAt;
+    if (!this.#answerTimes) this.#completeUntil = this.#newestAt;
     this.#answerTimes = [];
   }
 
@@ -40,7 +40,7 @@ export class GapWatch {
 
   /** While its connection is lost, or just there again, the relay may have newer events than these. */
   getCompleteUntil(isConnected: boolean): number {
-    if (this.#answerTimes) return this.#knownUntil;
+    if (this.#answerTimes) return this.#completeUntil;
     return isConnected ? Number.POSITIVE_INFINITY : this.#newestAt;
   }
 
@@ -51,6 +51,6 @@ export class GapWatch {
     const isRound = times.length % ROUND_COUNT === 0;
     const maxCount = isRound ? times.length : this.#getMaxLimit();
     const completeFrom = this.#isWatched && times[Math.min(this.#limit, maxCount) - 1];
-    return completeFrom && completeFrom > this.#knownUntil ? completeFrom : undefined;
+    return completeFrom && completeFrom > this.#completeUntil ? completeFrom : undefined;
   }
 }

@@ -3,7 +3,7 @@ import type { Filter } from "nostr-tools/filter";
 import { ShortTextNote } from "nostr-tools/kinds";
 import type { ClientService } from "../client/clientService.ts";
 import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
-import { followTimeline, type TakeEvents } from "../client/timelines/followTimeline.ts";
+import { followTimeline } from "../client/timelines/followTimeline.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getEventKey, isReplaceableKind } from "../events/coordinates.ts";
@@ -155,25 +155,20 @@ export function createThreadService(deps: ThreadServiceDeps) {
       markComplete = resolve;
     });
     const left = new AbortController();
-    const take =
-      (onDone: (oldest: NostrEvent | undefined, count: number) => void): TakeEvents =>
-      (events, isDone) => {
-        addRepliesToThread(events, false);
-        if (isDone) onDone(events.at(-1), events.length);
-      };
     const { timelineKey } = await followTimeline(
       client,
       filters.map((filter) => ({ urls, filter: { ...filter, limit } })),
       {
         onNew: (reply) => void addRepliesToThread([reply], false),
         onGap: (completeFrom) => raiseUntil(completeFrom - 1),
-        onEvents: take((oldest) => {
+        beginList(events, isDone) {
+          addRepliesToThread(events, false);
+          if (!isDone) return;
+          const oldest = events.at(-1);
           raiseUntil(oldest ? oldest.created_at - 1 : Math.floor(Date.now() / 1000));
           markComplete();
-        }),
-        // It may have more than it was asked for.
-        takeLate: () =>
-          take((oldest, count) => oldest && count >= limit && raiseUntil(oldest.created_at - 1)),
+        },
+        joinList: (events) => void addRepliesToThread(events, false),
       },
       { signal: left.signal, area: "thread", needSaveToDb: true },
     );

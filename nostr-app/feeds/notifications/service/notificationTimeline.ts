@@ -158,11 +158,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       const wanted = answer.filter(isWanted);
       if (wanted.length === 0) return;
       onReceived(wanted);
-      const last = wanted.at(-1);
-      const isGapPossible =
-        answer.length >= NOTIFICATION_FETCH_LIMIT && !events.some(({ id }) => id === last?.id);
       setEvents(mergeTwoTimelines(events, wanted));
-      if (last && isGapPossible) handleGap(last.created_at);
     }
 
     const take =
@@ -191,8 +187,9 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
             {
               onNew: handleNew,
               onGap: handleGap,
-              onEvents: take(timelineKey ? handleLateAnswer : handleFirstAnswer),
-              takeLate: () => take(handleLateAnswer),
+              beginList: timelineKey ? undefined : take(handleFirstAnswer),
+              joinList: take(handleLateAnswer),
+              has: ({ id }) => events.some((event) => event.id === id),
             },
             { signal, area: "notifications", needSaveToDb: true },
           );

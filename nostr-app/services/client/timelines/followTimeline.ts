@@ -4,15 +4,29 @@ import type { SubRequest } from "../relayChoice.ts";
 import type { TimelineHandlers, TimelineOptions } from "./timelineRequest.ts";
 import type { Timelines } from "./timelines.ts";
 
-/** Takes the whole answer so far. `hasAnswer` says at its end whether any relay has given one. */
-export type TakeEvents = (events: NostrEvent[], isDone: boolean, hasAnswer: boolean) => void;
+/**
+ * Takes the whole answer so far. `hasAnswer` says at its end whether any relay has given one; `completeUntil`, in seconds,
+ * is when the list last had all of what those relays hold.
+ */
+export type TakeEvents = (
+  events: NostrEvent[],
+  isDone: boolean,
+  hasAnswer: boolean,
+  completeUntil: number | undefined,
+) => void;
 
-export interface FollowHandlers extends Pick<TimelineHandlers, "onAnswer" | "onGap" | "onClose"> {
-  onEvents: TakeEvents;
-  /** `lateUrl` is a relay that had to be asked again. */
-  onNew: (event: NostrEvent, lateUrl?: string) => void;
-  /** A relay that was lost or silent is asked again, alone: gives who takes its answer. */
-  takeLate: (url: string) => TakeEvents;
+export interface FollowHandlers extends Pick<TimelineHandlers, "onAnswer" | "onClose"> {
+  /** Takes the first answer. Without it there is a list already, and that answer joins it, too. */
+  beginList?: TakeEvents | undefined;
+  /** Takes what a relay that was lost or silent answers when it is asked again, alone. */
+  joinList: TakeEvents;
+  onNew: (event: NostrEvent) => void;
+  /** From before `completeFrom`, in seconds, events may be missing. */
+  onGap: (completeFrom: number) => void;
+  /** A full answer that ends with an event of the list leaves none out. Without it all may. */
+  has?: (event: NostrEvent) => boolean;
+  /** Seconds. Up to then the list has all; asked when a relay is lost. Without it `has` tells. */
+  getCompleteUntil?: () => number | undefined;
 }
 
 export interface FollowOptions extends TimelineOptions {
@@ -20,6 +34,8 @@ export interface FollowOptions extends TimelineOptions {
   signal: AbortSignal;
   /** For the log. */
   area: string;
+  /** The same for all relays, of a list that is there already. */
+  completeUntil?: number | undefined;
 }
 
 /** Follows a list for as long as somebody wants it. Relays that are lost or stay silent are asked again by themselves. */
@@ -27,34 +43,56 @@ export async function followTimeline(
   { subscribeTimeline }: Pick<Timelines, "subscribeTimeline">,
   requests: SubRequest[],
   handlers: FollowHandlers,
-  { signal, area, ...options }: FollowOptions,
+  { signal, area, completeUntil: firstCompleteUntil, ...options }: FollowOptions,
 ): Promise<{ timelineKey: string }> {
   let markFirst = () => {};
   const first = new Promise<void>((resolve) => {
     markFirst = resolve;
   });
 
-  function listen(asked: SubRequest[], take: TakeEvents, lateUrl?: string) {
+  /** Of relays that were lost, until they are really there again. */
+  const completeAtLoss = new Map<string, number>();
+
+  /** A relay sends its newest events. When a full answer ends above what the list has of it, more lies between. */
+  function findGap(events: NostrEvent[], completeUntil: number | undefined): number | undefined {
+    const last = events.at(-1);
+    if (!last || events.length < (requests[0]?.filter.limit ?? Number.POSITIVE_INFINITY)) return undefined;
+    const isReached = completeUntil === undefined ? handlers.has?.(last) : last.created_at <= completeUntil;
+    return isReached ? undefined : last.created_at;
+  }
+
+  function listen(asked: SubRequest[], lateUrl?: string) {
+    const completeUntil = lateUrl === undefined ? firstCompleteUntil : completeAtLoss.get(lateUrl);
+    const begin = lateUrl === undefined ? handlers.beginList : undefined;
+    const take = begin ?? handlers.joinList;
     const silence = watchSilentRelays([...new Set(asked.flatMap(({ urls }) => urls))], askAgain);
     return subscribeTimeline(
       asked,
       {
-        onNew: (event) => signal.aborted || handlers.onNew(event, lateUrl),
+        onNew: (event) => {
+          if (signal.aborted) return;
+          if (lateUrl) completeAtLoss.delete(lateUrl);
+          handlers.onNew(event);
+        },
         onAnswer: (url) => {
           if (signal.aborted) return;
           silence.hear(url);
           handlers.onAnswer?.(url);
         },
-        onGap: (completeFrom) => signal.aborted || handlers.onGap?.(completeFrom),
+        onGap: (completeFrom) => signal.aborted || handlers.onGap(completeFrom),
         onClose: (url, reason) => {
           if (signal.aborted) return;
           silence.handleClose(url);
           handlers.onClose?.(url, reason);
+          const until = handlers.getCompleteUntil?.();
+          if (until !== undefined && !completeAtLoss.has(url)) completeAtLoss.set(url, until);
           askAgain(url, reason);
         },
         onEvents: (events, isDone) => {
           if (signal.aborted) return;
-          take(events, isDone, isDone && silence.end());
+          const gap = begin ? undefined : findGap(events, completeUntil);
+          take(events, isDone, isDone && silence.end(), completeUntil);
+          if (gap !== undefined) handlers.onGap(gap);
           if (isDone) markFirst();
         },
       },
@@ -68,13 +106,13 @@ export async function followTimeline(
     const alone = requests
       .filter(({ urls }) => urls.includes(url))
       .map(({ filter }) => ({ urls: [url], filter }));
-    return listen(alone, handlers.takeLate(url), url);
+    return listen(alone, url);
   });
   function askAgain(url: string, reason: string): void {
     reconnect(url, reason).catch((error: unknown) => console.warn(`[${area}] relay stays away:`, error));
   }
 
-  const { closer, timelineKey } = await listen(requests, handlers.onEvents);
+  const { closer, timelineKey } = await listen(requests);
   if (signal.aborted) closer();
   else signal.addEventListener("abort", closer);
   return { timelineKey };

@@ -70,14 +70,14 @@ export function subscribeToRequest(
 
   let known: NostrEvent[] = [];
   /** Seconds. Only what is newer is asked for. */
-  let knownUntil = 0;
+  let completeUntil = 0;
   /** What came of earlier answers that all broke off: everything is asked for again. */
   let fragment: NostrEvent[] = [];
   let events: NostrEvent[] = [];
   let isDone = false;
   const heardUrls = new Set<string>();
   /** Seconds. Some relay has sent nothing older, though it may have more. */
-  let cutAt: number | undefined;
+  let completeFrom: number | undefined;
   /** Seconds; what is later is new to the reader. */
   let newestKnownAt = Number.NEGATIVE_INFINITY;
 
@@ -131,7 +131,7 @@ export function subscribeToRequest(
         urls: request.urls,
         isSilent: heardUrls.size === 0,
         lateUrls: findLateUrls(),
-        isCut: cutAt !== undefined || isFull(events),
+        isCut: completeFrom !== undefined || isFull(events),
         missedPages: 0,
       });
       return events;
@@ -175,25 +175,25 @@ export function subscribeToRequest(
     const [newest] = known;
     handlers.onEvents(rememberEvents(), true);
     // Among the known ones below may be missing what a relay had while it was lost.
-    const wasRelayLost = newest !== undefined && knownUntil < newest.created_at;
-    if (last && wasRelayLost) cutAt = Math.max(last.created_at, cutAt ?? 0);
+    const wasRelayLost = newest !== undefined && completeUntil < newest.created_at;
+    if (last && wasRelayLost) completeFrom = Math.max(last.created_at, completeFrom ?? 0);
     // Mostly the limit has left out all that lies below.
-    const isLeftOut = last !== undefined && cutAt !== undefined && last.created_at >= cutAt;
-    if (cutAt !== undefined && (wasRelayLost || !isLeftOut)) handleGap(cutAt);
+    const isLeftOut = last !== undefined && completeFrom !== undefined && last.created_at >= completeFrom;
+    if (completeFrom !== undefined && (wasRelayLost || !isLeftOut)) handleGap(completeFrom);
   }
 
-  function handleGap(completeFrom: number): void {
+  function handleGap(from: number): void {
     if (isClosed) return;
     if (!isDone) {
-      cutAt = Math.max(cutAt ?? completeFrom, completeFrom);
+      completeFrom = Math.max(completeFrom ?? from, from);
       return;
     }
     const entry = store.getEntry(timelineKey);
     if (entry) {
-      entry.refs = entry.refs.filter(([, createdAt]) => createdAt >= completeFrom);
+      entry.refs = entry.refs.filter(([, createdAt]) => createdAt >= from);
       entry.isCut = true;
     }
-    handlers.onGap?.(completeFrom);
+    handlers.onGap?.(from);
   }
 
   async function begin(): Promise<void> {
@@ -206,10 +206,10 @@ export function subscribeToRequest(
     } else known = recalled;
     const [newest] = known;
     // Another list may have wanted fewer, or the relay sends few at a time.
-    if (entry?.isCut && !isFull(known)) cutAt = known.at(-1)?.created_at;
+    if (entry?.isCut && !isFull(known)) completeFrom = known.at(-1)?.created_at;
     if (recalled.length > 0) handlers.onEvents(recalled, false);
-    if (newest) knownUntil = Math.min(newest.created_at, entry?.completeUntil ?? newest.created_at);
-    subscription = subscribe(urls, newest ? { ...filter, since: knownUntil + 1 } : filter, {
+    if (newest) completeUntil = Math.min(newest.created_at, entry?.completeUntil ?? newest.created_at);
+    subscription = subscribe(urls, newest ? { ...filter, since: completeUntil + 1 } : filter, {
       startLogin,
       onclose: handlers.onClose,
       ongap: handleGap,
@@ -229,9 +229,9 @@ export function subscribeToRequest(
     const entry = store.getEntry(timelineKey);
     const lostAfter = subscription?.getCompleteUntil?.(heardUrls);
     if (!entry || !isDone || lostAfter === undefined) return;
-    const completeUntil = Math.max(lostAfter, knownUntil);
-    if (completeUntil < (entry.refs[0]?.[1] ?? 0)) {
-      entry.completeUntil = Math.min(completeUntil, entry.completeUntil ?? completeUntil);
+    const until = Math.max(lostAfter, completeUntil);
+    if (until < (entry.refs[0]?.[1] ?? 0)) {
+      entry.completeUntil = Math.min(until, entry.completeUntil ?? until);
     }
   }
 

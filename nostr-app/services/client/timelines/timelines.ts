@@ -31,7 +31,7 @@ interface RequestPage {
   /** Otherwise a relay may have more: they come from memory alone. */
   isComplete: boolean;
   /** Seconds. A relay that sends fewer than it is asked for may have more before that. */
-  cutAt?: number;
+  completeFrom?: number;
 }
 
 const NOTHING: RequestPage = { events: [], isComplete: false };
@@ -60,12 +60,12 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     };
     const oldest = loaded.at(-1);
     const filter = { ...entry.filter, until: oldest ? oldest.created_at - 1 : until, limit: missingCount };
-    let cutAt = Number.NEGATIVE_INFINITY;
-    const ongap = (completeFrom: number) => {
-      cutAt = Math.max(cutAt, completeFrom);
+    let completeFrom = Number.NEGATIVE_INFINITY;
+    const ongap = (from: number) => {
+      completeFrom = Math.max(completeFrom, from);
     };
     const answer = await query(entry.urls, filter, { onanswer, ongap });
-    const found = sortEventsNewestFirst(answer.filter(({ created_at }) => created_at >= cutAt)).slice(
+    const found = sortEventsNewestFirst(answer.filter(({ created_at }) => created_at >= completeFrom)).slice(
       0,
       missingCount,
     );
@@ -77,16 +77,16 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     if (!oldestRef || until >= oldestRef[1] - 1) {
       const older = found.filter((event) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0);
       entry.refs = [...entry.refs, ...createRefs(older)].slice(0, TIMELINE_REFS_LIMIT);
-      if (hasAnswer) entry.isCut = cutAt !== Number.NEGATIVE_INFINITY || found.length >= missingCount;
+      if (hasAnswer) entry.isCut = completeFrom !== Number.NEGATIVE_INFINITY || found.length >= missingCount;
     }
-    return { events: [...loaded, ...found], isComplete: hasAnswer, cutAt };
+    return { events: [...loaded, ...found], isComplete: hasAnswer, completeFrom };
   }
 
   /**
    * Seconds back to which a page leaves nothing out. Without the relays that had notes before it would have a gap, or end
    * the list too early. But one relay that has gone must not stop the reader, and neither must those that stay away.
    */
-  function findCoverage(keys: string[], pages: RequestPage[]): number {
+  function findCompleteFrom(keys: string[], pages: RequestPage[]): number {
     const isNetworkThere = pages.some(({ isComplete }) => isComplete);
     const isEmpty = pages.every(({ events }) => events.length === 0);
     let withNotesCount = 0;
@@ -116,12 +116,14 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const found = await Promise.all(
       pages.map(({ page }) => withTimeLimit(page, timeLimitMs).catch(() => NOTHING)),
     );
-    const coveredFrom = Math.max(
-      findCoverage(keys, found),
-      ...found.map(({ cutAt = Number.NEGATIVE_INFINITY }) => cutAt),
+    const completeFrom = Math.max(
+      findCompleteFrom(keys, found),
+      ...found.map((page) => page.completeFrom ?? Number.NEGATIVE_INFINITY),
     );
-    const events = found.flatMap((page) => page.events).filter(({ created_at }) => created_at >= coveredFrom);
-    const isKnown = coveredFrom === Number.NEGATIVE_INFINITY && found.some(({ isComplete }) => isComplete);
+    const events = found
+      .flatMap((page) => page.events)
+      .filter(({ created_at }) => created_at >= completeFrom);
+    const isKnown = completeFrom === Number.NEGATIVE_INFINITY && found.some(({ isComplete }) => isComplete);
     if (events.length === 0 && found.length > 0 && !isKnown) throw new NoAnswerError();
     const distinct = new Map(events.toReversed().map((event) => [event.id, event]));
     return sortEventsNewestFirst([...distinct.values()]).slice(0, limit);
