@@ -78,8 +78,9 @@ test("a word whose answer got lost is added once, and stays when another one fol
   await userEvent.type(word, "spoilers");
   for (const calls of [1, 2]) {
     await userEvent.click(button("Add"));
+    // The words about the first failure can still stand there.
+    await vi.waitFor(() => expect(updatePreferences).toHaveBeenCalledTimes(calls));
     await expect.element(page.getByRole("alert")).toHaveTextContent("offline");
-    expect(updatePreferences).toHaveBeenCalledTimes(calls);
   }
   await userEvent.fill(word, "finale");
   await userEvent.click(button("Add"));

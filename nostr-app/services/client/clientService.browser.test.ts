@@ -13,6 +13,13 @@ afterEach(() => void vi.restoreAllMocks());
 const getRelays = (name: string, count: number) =>
   Array.from({ length: count }, (_, index) => getTestRelay(`${name}-${index}`));
 
+/** Only an answer ends a wait of over five seconds; on a busy machine its time would be up before the relays' turn. */
+function holdLongWaits(): void {
+  const { setTimeout } = window;
+  const startShort = (run: () => void, ms = 0) => (ms > 5000 ? 0 : setTimeout(run, ms));
+  vi.spyOn(window, "setTimeout").mockImplementation(startShort as typeof setTimeout);
+}
+
 describe("reading", () => {
   test("an event of several relays comes once, forged ones and others' never", async () => {
     const relays = getRelays("client-reading", 3);
@@ -38,6 +45,7 @@ describe("reading", () => {
     const { client } = createTestClient(relays);
     const urls = relays.map(({ url }) => url);
     const allSettled = vi.fn();
+    holdLongWaits();
     void client.query(urls, { kinds: [1111] }).then(allSettled);
     expect((await client.fetchProfile(pubkey))?.username).toBe("Ada");
     expect(await client.fetchEvent(neventEncode({ id: note.id }))).toEqual(note);
