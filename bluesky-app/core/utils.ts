@@ -21,6 +21,7 @@ export * from "./utils/time.ts";
 export * from "./utils/touch/longPress.ts";
 export * from "./utils/touch/pinScrollPosition.ts";
 export * from "./utils/touch/reorder.ts";
+export * from "./utils/typedText.ts";
 export * from "./utils/waiting/holds.ts";
 export * from "./utils/waiting/pageHold.ts";
 export * from "./utils/waiting/poller.ts";

@@ -32,6 +32,13 @@ describe("a text and a muted word", () => {
       true,
     ],
     ["look\u{1F577}\uFE0F\u{1F577}\uFE0F", "\u{1F577}\uFE0F", [], true],
+    ["in İzmir", "izmir", [], true],
+    ["Isparta ve ILICA", "ılıca", [], true],
+    ["sık sık", "sik", [], false],
+    ["une cafe\u0301tière", "café", [], false],
+    ["au cafe\u0301", "café", [], true],
+    ["cat／dog", "dog", [], true],
+    ["ネタバレです", "＃ネタバレ", ["ja"], true],
     ["us\u{1F468}\u200D\u{1F469}\u200D\u{1F467}", "\u{1F468}\u{1F469}\u{1F467}", [], true],
   ])("%j and %j in %j: %j", (text, word, languages, hits) => {
     expect(textMatchesMutedWord(text, word, languages)).toBe(hits);

@@ -1,4 +1,4 @@
-import { getCurrentTimestamp } from "../core/utils.ts";
+import { getCurrentTimestamp, readAsTurkish, toComparable } from "../core/utils.ts";
 import type { Facet, MutedWord, PreferenceRecord, ProfileViewBasic } from "../core/wire.ts";
 import { generateTid } from "../network/atproto.ts";
 import { findOrAddPreference, findPreference, MUTED_WORDS_PREF_TYPE } from "./preferences/records.ts";
@@ -24,19 +24,7 @@ export interface MutableContent {
   author?: Pick<ProfileViewBasic, "viewer">;
 }
 
-/** Joiners and the like, which nobody can see. */
-export const INVISIBLE_CHARACTERS = /[\u200B-\u200D\uFEFF\u00AD]/gu;
-const EMOJI_STYLES = /\uFE0F/gu;
 const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
-
-/** Equal for what looks equal: phones write other apostrophes than keyboards, and not every joiner is typed. */
-function toComparable(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(INVISIBLE_CHARACTERS, "")
-    .replace(EMOJI_STYLES, "")
-    .replaceAll("\u2019", "'");
-}
 
 function isPunctuation(character: string): boolean {
   return INTERNAL_PUNCTUATION_REGEX.test(character);
@@ -75,7 +63,8 @@ const preparedWords = new Map<string, PreparedWord>();
 function prepare(mutedWord: string): PreparedWord {
   let prepared = preparedWords.get(mutedWord);
   if (!prepared) {
-    const text = toComparable(mutedWord);
+    // Japanese keyboards write another hashtag sign, and words from other clients still have it.
+    const text = toComparable(mutedWord.replace(/^＃/, ""));
     // The words of a text are compared without "/" and without punctuation at their ends; emoji stand close to them.
     const isNoWord =
       text.includes(" ") ||
@@ -90,18 +79,29 @@ function prepare(mutedWord: string): PreparedWord {
 
 /** A text that is asked for many muted words: what they share is worked out once, on first need. */
 class SearchableText {
+  readonly #original: string;
+  readonly #languages: readonly string[];
   readonly #text: string;
   readonly #matchesAnywhere: boolean;
+  #asTurkish: SearchableText | undefined;
   #withoutPunctuation: string | undefined;
   #words: Set<string> | undefined;
 
   constructor(text: string, languages: readonly string[]) {
+    this.#original = text;
+    this.#languages = languages;
     this.#text = toComparable(text);
     this.#matchesAnywhere = LANGUAGE_EXCEPTIONS.includes(languages[0] ?? "");
   }
 
   matches(mutedWord: string): boolean {
-    const { text: wanted, matchesAnywhere } = prepare(mutedWord);
+    if (this.#contains(prepare(mutedWord))) return true;
+    if (!this.#original.includes("ı") && !mutedWord.includes("ı")) return false;
+    this.#asTurkish ??= new SearchableText(readAsTurkish(this.#original), this.#languages);
+    return this.#asTurkish.#contains(prepare(readAsTurkish(mutedWord)));
+  }
+
+  #contains({ text: wanted, matchesAnywhere }: PreparedWord): boolean {
     if (!wanted) return false;
     if (matchesAnywhere || this.#matchesAnywhere) return this.#text.includes(wanted);
     // Most texts end here, without being split.

@@ -288,6 +288,14 @@ describe("mentions", () => {
     expect([field.text, list()]).toEqual(["@joha\n", null]);
   });
 
+  it("stay while a Japanese keyboard writes wide letters", async () => {
+    field.focus();
+    await press("@jo");
+    await answerLast([actor("x.com", "Johnny"), actor("jo.com")]);
+    await press("ｈ");
+    expect(rows()).toEqual(["@x.com"]);
+  });
+
   test.each([
     ["ありがとう@a", "{Enter}", "ありがとう @ana.com "],
     ["(@a", "{Enter}", "(@ana.com "],

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { TYPEAHEAD_SERVICE_URL } from "../../../core/config.ts";
 import { getDisplayName, hasValidHandle } from "../../../core/dataHelpers.ts";
-import { classnames } from "../../../core/utils.ts";
+import { classnames, includesTyped } from "../../../core/utils.ts";
 import type { ProfileViewBasic } from "../../../core/wire.ts";
 import { Connection } from "../../../ui/drawing/connection.ts";
 import { avatarTemplate } from "../../../ui/people/avatar.ts";
@@ -28,10 +28,8 @@ export function detectPendingMention(text: string, cursor: number): PendingMenti
   return query ? { query, start: cursor - query.length - 1, end: cursor } : null;
 }
 
-function isNamed(actor: ProfileViewBasic, query: string): boolean {
-  const names = `${actor.handle} ${getDisplayName(actor)}`;
-  return names.toLowerCase().includes(query.toLowerCase());
-}
+const isNamed = (actor: ProfileViewBasic, query: string) =>
+  includesTyped(`${actor.handle} ${getDisplayName(actor)}`, query);
 
 const hasHandle = ({ handle }: ProfileViewBasic, query: string) =>
   handle.toLowerCase() === query.toLowerCase();

@@ -6,6 +6,7 @@ test.each([
   ["##birds", "#birds"],
   ["# birds", " birds"],
   ["mat\u200Btr\u00ADess", "mattress"],
+  ["＃ネタバレ", "ネタバレ"],
   ["#", ""],
   ["\u200B\u200D", ""],
 ])("the word %j is muted as %j", (typed, value) => {

@@ -1,9 +1,11 @@
-import { differenceInDays, differenceInHours, now } from "../../../core/utils.ts";
-import { INVISIBLE_CHARACTERS } from "../../../dataLayer/mutedWords.ts";
+import { differenceInDays, differenceInHours, INVISIBLE_CHARACTERS, now } from "../../../core/utils.ts";
 
 /** A word as it is compared with posts: without its hashtag sign and whatever cannot be seen. */
 export function sanitizeMutedWordValue(text: string): string {
-  return text.trim().replace(/^#/, "").replace(INVISIBLE_CHARACTERS, "");
+  return text
+    .trim()
+    .replace(/^[#＃]/, "")
+    .replace(INVISIBLE_CHARACTERS, "");
 }
 
 export const isExpired = (expiresAt: string | undefined): boolean =>
