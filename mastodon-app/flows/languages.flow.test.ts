@@ -12,6 +12,8 @@ test("whoever chooses a language reads it at once and after a reload, from the s
   await page.getByRole("heading", { name: "Anmelden" }).waitFor();
   await page.getByLabel("Anzeigesprache").selectOption("fa-IR");
   await page.locator("html[lang=fa-IR][dir=rtl]").waitFor();
+  await page.goto("/compose/");
+  await page.locator("html[lang=fa-IR][dir=rtl]").waitFor();
   await page.goto("/?lang=de-DE#/login");
   await page.getByRole("heading", { name: "Anmelden" }).waitFor();
   expect(await root.getAttribute("dir")).toBe("ltr");

@@ -181,6 +181,31 @@ test("what a server can't do isn't offered: posts for later on one, media beside
   expect(await page.getByRole("button", { name: "Add poll" }).isDisabled()).toBe(true);
 });
 
+test("a server that repeats posts, gives an edited one another id and dates one for later ahead misleads nobody", async () => {
+  const page = await openClient({ account: "wick", hostName: HOST });
+  const items = page.locator("#home-page .timeline-item");
+  await items.first().waitFor();
+  const links = await items.evaluateAll((all) => all.map((item) => item.getAttribute("href")));
+  expect(links).toEqual([...new Set(links)]);
+
+  await openComposer(page, `Low tide ${mark}`);
+  await sendAndOpen(page);
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByText(mark).waitFor();
+  await hero.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: /^Edit/ }).click();
+  await getField(page).fill(`High tide ${mark}`);
+  await send(page);
+  await hero.getByText(`High tide ${mark}`).waitFor();
+  await page.reload();
+  await hero.getByText(`High tide ${mark}`).waitFor();
+
+  await page.goto("/#/");
+  await openComposer(page, `Tomorrow ${mark}`);
+  await page.getByRole("button", { name: "Schedule post" }).click();
+  await Promise.all([page.getByText("Post scheduled").waitFor(), send(page)]);
+});
+
 test("a corrected poll ends when it was to end", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Tea or coffe? ${mark}`);

@@ -1,16 +1,18 @@
 /*
- * Three servers of the fediverse and the services around them, in memory and new at every start.
+ * Four servers of the fediverse and the services around them, in memory and new at every start.
  *
  * - "first" is current. "second" nearly is, keeps the federated timeline from visitors, gives some of first's ids to
  *   other people and posts, and answers 500 to an idempotency key that it knows. "mill" is older and of other software:
  *   ids with letters, limits told the old way, no quotes, filters, collections, trends or grouped news, no PKCE, no push,
- *   no idempotency keys, and no scheduling: what was meant for later is out at once. The other two refuse media beside a poll.
+ *   no idempotency keys, and no scheduling: what was meant for later is out at once. "first" and "second" refuse media beside a poll.
+ *   "pebble" is tiny and as poor as "mill": its pages hold posts twice, an edit gives a post another id, and a post for later
+ *   comes back as an ordinary one that is dated in the future.
  * - One port serves them all: http://first.localhost:PORT, http://second.localhost:PORT, http://mill.localhost:PORT.
  *   Every other name is a service: parlon.localhost translates, describe.localhost describes pictures, and
  *   gifs.localhost has moving pictures under /v1/gifs/search (none for "nothing").
  *
- * People to sign in as: oda, ilse and juno on "first", amara and edda on "second", lukas and miller on "mill"; the
- * password is the name and "-harbour", the access token "practice-token-of-" and the name.
+ * People to sign in as: oda, ilse and juno on "first", amara and edda on "second", lukas and miller on "mill", wick on
+ * "pebble"; the password is the name and "-harbour", the access token "practice-token-of-" and the name.
  *
  * oda has news of every kind, lists, filters in force and expired, collections, posts for later, private conversations,
  * requests to follow, and somebody muted and somebody blocked. kenji (second) reviews quotes, hal (second) allows none,
@@ -50,6 +52,7 @@ const KINDS: ServerKind[] = [
     idShiftMs: 0,
     closedFeeds: [],
     canSchedule: true,
+    canEdit: true,
     canPush: true,
     takesMediaWithPolls: false,
     knownKeys: "gives the post",
@@ -69,6 +72,7 @@ const KINDS: ServerKind[] = [
     idShiftMs: 3_600_000,
     closedFeeds: ["live_feeds remote"],
     canSchedule: true,
+    canEdit: true,
     canPush: true,
     takesMediaWithPolls: false,
     knownKeys: "breaks the server",
@@ -88,6 +92,30 @@ const KINDS: ServerKind[] = [
     idShiftMs: 0,
     closedFeeds: [],
     canSchedule: false,
+    canEdit: false,
+    canPush: false,
+    takesMediaWithPolls: true,
+    knownKeys: "makes another post",
+  },
+  {
+    name: "pebble",
+    title: "Pebble",
+    description: "One stone, one keeper.",
+    software: "pebble",
+    version: "2.7.0",
+    apiVersion: 0,
+    isOlder: true,
+    maxCharacters: 5000,
+    maxMedia: 4,
+    maxPollOptions: 4,
+    hasLetterIds: true,
+    idShiftMs: 0,
+    closedFeeds: [],
+    canSchedule: true,
+    datesPostsAhead: true,
+    canEdit: true,
+    renumbersEdits: true,
+    repeatsPosts: true,
     canPush: false,
     takesMediaWithPolls: true,
     knownKeys: "makes another post",

@@ -149,6 +149,7 @@ export function editPost(world: World, post: Post, draft: PostDraft): void {
     };
   }
   post.editedAtMs = draft.createdAtMs ?? Date.now();
+  if (server.kind.renumbersEdits) server.renumberPost(post);
   if (draft.isQuiet) return;
   const boosters = [...world.posts.values()].filter((each) => each.boostOf === post.uri && !each.isDeleted);
   for (const { author } of boosters) world.notify(author, post.author, "update", post);

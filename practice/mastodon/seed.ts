@@ -17,7 +17,7 @@ export interface PracticeAccount {
   accessToken: string;
 }
 
-/** Fills the three servers, and gives the people who can sign in. */
+/** Fills the servers, and gives the people who can sign in. */
 export async function seedWorld(
   world: World,
 ): Promise<{ accounts: PracticeAccount[]; posts: Map<string, Post> }> {

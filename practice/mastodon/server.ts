@@ -75,7 +75,7 @@ async function answer(world: World, server: Server, request: IncomingMessage): P
   if (server.kind.isOlder && NEWER.test(`${call.method} ${call.path}`)) throw new ApiError(404, "Not Found");
   const isLacking =
     // This software learned to edit posts later.
-    (server.kind.isOlder && call.method === "PUT" && /^\/api\/v1\/statuses\/\w+$/.test(call.path)) ||
+    (!server.kind.canEdit && call.method === "PUT" && /^\/api\/v1\/statuses\/\w+$/.test(call.path)) ||
     (!server.kind.canSchedule && call.path.startsWith("/api/v1/scheduled_statuses")) ||
     (!server.kind.canPush && call.path.startsWith("/api/v1/push/"));
   if (isLacking) return new Answer(404, "404 page not found", { "content-type": "text/plain" });

@@ -32,6 +32,13 @@ export interface ServerKind {
   closedFeeds: readonly string[];
   /** Without it a time that comes with a post means nothing: the post is out at once. */
   canSchedule: boolean;
+  /** Answers with an ordinary post that is dated in the future in place of one that waits. */
+  datesPostsAhead?: boolean;
+  canEdit: boolean;
+  /** An edit gives a post another id. The old one still leads to it. */
+  renumbersEdits?: boolean;
+  /** Pages hold some posts twice. */
+  repeatsPosts?: boolean;
   canPush: boolean;
   takesMediaWithPolls: boolean;
   /** What an idempotency key does that comes a second time; some servers have never heard of any. */
@@ -40,6 +47,8 @@ export interface ServerKind {
 
 /** What can be held back because of who it comes from; the others come from the server itself. */
 const NOTICES_OF_PEOPLE = new Set<NotificationType>(["mention", "favourite", "reblog", "follow", "quote"]);
+
+const MINUTE_MS = 60_000;
 
 const NEUTRAL: Relation = {
   following: false,
@@ -98,6 +107,12 @@ export class Server {
     return id;
   }
 
+  renumberPost(post: Post): void {
+    const id = this.createId(post.editedAtMs ?? post.createdAtMs, post.uri);
+    this.#idByUri.set(post.uri, id);
+    this.#uriByPostId.set(id, post.uri);
+  }
+
   knows(uri: string): boolean {
     return this.#idByUri.has(uri);
   }
@@ -119,7 +134,7 @@ export type WorldEvent =
   | { type: "notice"; notice: Notice }
   | { type: "filters"; actor: string };
 
-/** Everything that is true on the three servers. What a server doesn't know yet is missing in its answers. */
+/** Everything that is true on the servers. What a server doesn't know yet is missing in its answers. */
 export class World {
   readonly servers: Server[];
   readonly actors = new Map<string, Actor>();
@@ -175,9 +190,7 @@ export class World {
     return `${this.getServer(actor.home).origin}/@${actor.username}`;
   }
   getPostUrl(post: Post): string {
-    const author = this.getActor(post.author);
-    const id = this.getServer(author.home).getId(post.uri);
-    return `${this.getProfileUrl(author)}/${id}`;
+    return `${this.getProfileUrl(this.getActor(post.author))}/${post.uri.split("/").at(-1)}`;
   }
 
   getRelation(from: string, to: string): Readonly<Relation> {
@@ -211,7 +224,7 @@ export class World {
 
   /** Whether `viewer` (null: a visitor) may see the post at all. */
   canSee(viewer: string | null, post: Post): boolean {
-    if (post.isDeleted) return false;
+    if (post.isDeleted || post.createdAtMs > Date.now() + MINUTE_MS) return false;
     if (viewer && this.getRelation(post.author, viewer).blocking) return false;
     if (post.visibility === "public" || post.visibility === "unlisted") return true;
     if (!viewer) return false;

@@ -6,19 +6,25 @@ import { getDateTimeFormatLocale } from "../../core/i18n/userLanguages.ts";
 const NAMES = new Map(LANGUAGES.map(([code, name, autonym]) => [code, { name, autonym }]));
 const SPELLINGS = new Map(LANGUAGES.map(([code]) => [code.toLowerCase(), code]));
 
-/** What this device's user most likely writes in. */
-export const DEFAULT_LANGUAGE =
-  localeMatch(
-    [getDateTimeFormatLocale(), ...(globalThis.navigator?.languages ?? [])].filter(
-      (locale) => locale !== null,
-    ),
-    LANGUAGES.map(([code]) => code),
-    "en",
-  ) || "en";
-
 /** A language of the list, whatever case its code was written in. */
 export const findLanguage = (code: string | null | undefined) =>
   code ? SPELLINGS.get(code.toLowerCase()) : undefined;
+
+/**
+ * The language of the list that fits a locale best. Its own comes before its relatives: a Serbian who writes in Latin
+ * letters is no Montenegrin.
+ */
+function matchLanguage(locale: string): string | undefined {
+  const [own = ""] = locale.split("-");
+  const matched = localeMatch([locale], [...NAMES.keys()]);
+  return matched && matched.split("-")[0] === own ? matched : (findLanguage(own) ?? (matched || undefined));
+}
+
+/** What this device's user most likely writes in. */
+export const DEFAULT_LANGUAGE =
+  [getDateTimeFormatLocale(), ...(globalThis.navigator?.languages ?? [])]
+    .map((locale) => locale && matchLanguage(locale))
+    .find(Boolean) || "en";
 
 /** The code under which the list has the language of a post: some servers write "mnMong" for "mn-Mong". */
 export function normalizeLanguageCode(code: string | null | undefined): string | undefined {

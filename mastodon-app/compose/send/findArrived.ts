@@ -64,7 +64,7 @@ function getQuotedId({ quote }: Status): string | null | undefined {
   return ("quotedStatus" in quote && quote.quotedStatus?.id) || undefined;
 }
 
-const isSameMinute = (a: unknown, b: unknown) =>
+export const isSameMinute = (a: unknown, b: unknown) =>
   Math.abs(Date.parse(String(a)) - Date.parse(String(b))) < MINUTE_MS;
 
 async function findWaiting(tries: readonly Params[], masto: mastodon.rest.Client): Promise<Scheduled | null> {

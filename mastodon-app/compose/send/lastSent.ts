@@ -1,5 +1,4 @@
 import { store } from "../../core/storage/store.ts";
-import type { Sent } from "./sendPost.ts";
 
 const KEY = "lastSentPost";
 
@@ -8,6 +7,4 @@ const isText = (value: unknown): value is string => typeof value === "string";
 /** The newest post that this device knows to be out: whatever is older can't be the one that is sent next. */
 export const getLastSent = (): string | undefined => store.account.get(KEY, isText) ?? undefined;
 
-export function noteSent(post: Sent): void {
-  if (!("scheduledAt" in post && post.scheduledAt)) store.account.set(KEY, post.id);
-}
+export const noteSent = (id: string): void => store.account.set(KEY, id);

@@ -540,6 +540,22 @@ test("once a reply is out, no thread is shown as it was kept before", async () =
   expect([...kept]).toEqual(["assets"]);
 });
 
+test("a post for later counts as scheduled, also where a server answers with an ordinary one of that time", async () => {
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { writeSoon: async () => {}, remove: async () => {} } as unknown as DraftKeeper;
+  const form = createForm("Low tide");
+  const scheduledAt = inHours(2);
+  form.change({ scheduledAt });
+  server.onAnswer = () => {
+    for (const post of server.posts) {
+      delete post.scheduled_at;
+      post.created_at = new Date(scheduledAt.getTime() - 30_000).toISOString();
+    }
+  };
+  const result = await submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
+  expect(result?.scheduledAt).toBe(scheduledAt.toISOString());
+});
+
 test("a browser that doesn't get round to its cache keeps no post from being called sent", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => {

@@ -9,7 +9,7 @@ import { isSameValue } from "../../core/util/isSameValue.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import type { OpenTry, Status } from "../form/fields.ts";
-import { findArrived } from "./findArrived.ts";
+import { findArrived, isSameMinute } from "./findArrived.ts";
 import { getLastSent } from "./lastSent.ts";
 import { createTry, getEditParams } from "./postParams.ts";
 import { type UploadDeps, uploadMedia } from "./uploadMedia.ts";
@@ -235,6 +235,12 @@ function removePost(post: Sent, { masto }: SendDeps): Promise<void> {
   return removeOnce((isScheduled(post) ? scheduledStatuses : statuses).$select(post.id).remove());
 }
 
-/** The time at which the server will publish it; nothing for a post that is out. */
-export const getScheduledTime = (post: Sent): string | undefined =>
-  isScheduled(post) ? (attempt(() => new Date(post.scheduledAt).toISOString()) ?? undefined) : undefined;
+/**
+ * The time at which the server will publish it; nothing for a post that is out. Some servers answer with an ordinary post
+ * that is dated in the future.
+ */
+export function getScheduledTime(post: Sent, wanted: Date | null | undefined): string | undefined {
+  if (isScheduled(post)) return attempt(() => new Date(post.scheduledAt).toISOString()) ?? undefined;
+  const isForLater = wanted && "createdAt" in post && isSameMinute(post.createdAt, wanted);
+  return isForLater ? wanted.toISOString() : undefined;
+}

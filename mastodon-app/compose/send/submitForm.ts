@@ -63,11 +63,12 @@ function isReady({ state, request }: ComposeForm): boolean {
 }
 
 async function finish(
-  { request }: ComposeForm,
+  { request, state }: ComposeForm,
   newStatus: Sent,
   { keeper, instance }: SubmitDeps,
 ): Promise<ComposeResult> {
-  if (!request.editStatus) noteSent(newStatus);
+  const scheduledAt = getScheduledTime(newStatus, state.scheduledAt);
+  if (!request.editStatus && !scheduledAt) noteSent(newStatus.id);
   // A slow server's thread would be shown as it was kept, without this post.
   const forgotten = Promise.race([forgetAnswers(), wait(LONGEST_WAIT_MS)]);
   await Promise.all([keeper.remove(), forgotten]);
@@ -75,7 +76,7 @@ async function finish(
     type: request.editStatus ? "edit" : request.replyToStatus ? "reply" : "post",
     newStatus,
     instance,
-    scheduledAt: getScheduledTime(newStatus),
+    scheduledAt,
   };
 }
 

@@ -5,6 +5,7 @@ import {
   isStandalone,
   setCurrentAccountID,
 } from "../storage/accounts.ts";
+import { getClientAddress } from "../util/clientAddress.ts";
 
 /** Loads the page again, unless the user is asked whether to leave what is being written, and stays. */
 function reload(onStay: () => void): void {
@@ -37,7 +38,7 @@ export async function switchTo({ info, instanceURL }: AccountRecord, route?: str
 }
 
 export function openInNewTab({ info, instanceURL }: AccountRecord, route = ""): void {
-  const address = new URL(location.pathname, location.href);
+  const address = getClientAddress();
   address.search = String(new URLSearchParams({ account: info.id, instance: instanceURL }));
   address.hash = route;
   window.open(address, "_blank");

@@ -8,6 +8,7 @@ import { isRecord } from "../util/isRecord.ts";
 import "../util/gapFillers.ts";
 import { awaitWhole } from "./awaitWhole.ts";
 import { type Answer, takeEarlyAnswer } from "./earlyAnswers.ts";
+import { keepAskedID } from "./keepAskedID.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
 import { noteAccount } from "./newestAccounts.ts";
 import { noteRateLimit } from "./rateLimits.ts";
@@ -94,6 +95,7 @@ export class RestHttp extends BaseHttp {
       if (!isJSON && params.method === "GET") throw new MastoUnexpectedError("The server sent no data");
       const data = isJSON ? readAnswer<T>(text, this.#url) : serializer.deserialize<T>("html", text);
       leaveOutDamaged(data);
+      keepAskedID(params.path, data);
       return { headers: response.headers, data };
     }
     if (response.status === 429) noteRateLimit(new URL(this.#url).host, response.headers);

@@ -2,6 +2,7 @@ import type { Messages } from "@lingui/core";
 import { catalogFiles } from "../../locales/catalogs.ts";
 import { settings } from "../../settings.ts";
 import { store } from "../storage/store.ts";
+import { getClientAddress } from "../util/clientAddress.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { LatestRun } from "../util/latestRun.ts";
 import { wait } from "../util/wait.ts";
@@ -41,7 +42,7 @@ async function loadMessages(code: string): Promise<Messages | undefined> {
   const file = Object.hasOwn(catalogFiles, code) ? catalogFiles[code] : undefined;
   if (!file) return undefined;
   try {
-    const catalog: unknown = await import(/* @vite-ignore */ new URL(file, document.baseURI).href);
+    const catalog: unknown = await import(/* @vite-ignore */ getClientAddress(file).href);
     return isRecord(catalog) && isMessages(catalog.messages) ? catalog.messages : undefined;
   } catch {
     return undefined;

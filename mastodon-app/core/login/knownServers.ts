@@ -1,10 +1,10 @@
-import { parseURL } from "../util/domain.ts";
+import { getClientAddress } from "../util/clientAddress.ts";
 
 let servers: Promise<string[]> | undefined;
 
 /** Names of servers to suggest, from a file beside the client's scripts. */
 export function loadKnownServers(): Promise<string[]> {
-  servers ??= fetch(parseURL("./servers.json", document.baseURI) ?? "./servers.json")
+  servers ??= fetch(getClientAddress("./servers.json"))
     .then((response) => response.json())
     .then((list: unknown) => (Array.isArray(list) ? list.filter((name) => typeof name === "string") : []))
     .catch(() => {

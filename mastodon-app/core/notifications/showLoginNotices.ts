@@ -2,6 +2,7 @@ import { watchPageLogin } from "../api/pageLogin.ts";
 import { t } from "../i18n/t.ts";
 import { showToastNotice, type ToastHandle } from "../kit/toasts/showToastNotice.ts";
 import { getCurrentAccount } from "../storage/accounts.ts";
+import { getClientAddress } from "../util/clientAddress.ts";
 
 /**
  * Says so when the page's account has been signed out elsewhere. Everything on the page stays, also what is being
@@ -20,10 +21,7 @@ export function showLoginNotices(): void {
 
 function openLogin(): void {
   const server = getCurrentAccount()?.instanceURL ?? "";
-  const address = new URL(location.href);
-  address.search = "";
-  // The composer's own window lies beside the main page.
-  address.pathname = address.pathname.replace(/compose\/?$/, "");
+  const address = getClientAddress();
   address.hash = `/login?instance=${encodeURIComponent(server)}`;
   open(address, "_blank", "noopener");
 }

@@ -3,6 +3,7 @@ import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import type { ComposeRequest } from "../state/sheetRequests.ts";
 import { states } from "../state/states.ts";
 import { attempt } from "../util/attempt.ts";
+import { getClientAddress } from "../util/clientAddress.ts";
 import { toPlain } from "../util/toPlain.ts";
 import { preloadCompose } from "./LazyCompose.tsx";
 
@@ -37,7 +38,7 @@ export function handOver(request: ComposeRequest, receiver: Window): void {
 
 /** Opens a window that composes only this post. Nothing comes back when the browser blocks it. */
 export function openComposeWindow(request: ComposeRequest): Window | undefined {
-  const address = new URL("./compose/", document.baseURI.split("#")[0]);
+  const address = getClientAddress("./compose/");
   const width = Math.min(screen.width, 600);
   const height = Math.min(screen.height, 450);
   const left = Math.max(0, (screen.width - 600) / 2);

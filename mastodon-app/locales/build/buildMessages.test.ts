@@ -95,7 +95,11 @@ it("builds a client that carries ids, and shows the same as from its sources", a
   expect(code.match(/Search/g)).toHaveLength(1);
   expect(code).not.toContain("messageformat");
   const [path, catalog] = findCatalog("de-DE");
-  vi.stubGlobal("document", { baseURI: "https://a.example/", documentElement: {} });
+  vi.stubGlobal("document", {
+    baseURI: "https://a.example/",
+    documentElement: {},
+    querySelector: () => null,
+  });
   const { drawn } = await importText(
     code.replace(path, `data:text/javascript,${encodeURIComponent(catalog)}`),
   );

@@ -60,11 +60,17 @@ it("a kept catch-up shows nobody who was blocked since, before the page was load
   expect(getLines()).toHaveLength(2);
 });
 
-it("a post that came late from its server doesn't end a catch-up", async () => {
+it("a post that came late from its server doesn't end a catch-up, and one that is repeated counts once", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   const address = `https://${OWN}/api/v1/timelines/home`;
-  const pages = [["10:50"], ["03:00", "10:40", "10:30"], ["10:10", "09:50"], ["09:40"], ["09:30"]];
+  const pages = [
+    ["10:50", "10:50"],
+    ["03:00", "10:50", "10:40", "10:30"],
+    ["10:10", "09:50"],
+    ["09:40"],
+    ["09:30"],
+  ];
   stubServer(({ url }) => {
     if (!url.pathname.endsWith("/home")) return [];
     const index = Number(url.searchParams.get("max_id"));

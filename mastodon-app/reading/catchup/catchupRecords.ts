@@ -11,6 +11,7 @@ import { store } from "../../core/storage/store.ts";
 import { attempt } from "../../core/util/attempt.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 import { randomId } from "../../core/util/randomId.ts";
+import { takeUnseen } from "../../core/util/takeUnseen.ts";
 import { wait } from "../../core/util/wait.ts";
 import { markFollowedTags } from "../timeline/markFollowedTags.ts";
 import type { Catchup, CatchupPost } from "./catchupPosts.ts";
@@ -64,6 +65,7 @@ export async function fetchCatchupPosts(
     ...withBoosts,
   });
   const gathered: CatchupPost[] = [];
+  const seen = new Set<string>();
   let error: unknown;
   try {
     for (let count = 1; startAt !== null || count <= MAX_PAGES_WITHOUT_START; count++) {
@@ -71,7 +73,7 @@ export async function fetchCatchupPosts(
       if (done || !page.length) break;
       await markFollowedTags(page, instance);
       const { posts, isEnd } = choosePosts(page, startAt, instance);
-      gathered.push(...posts);
+      gathered.push(...takeUnseen(posts, seen));
       if (isEnd) break;
       await wait(PAUSE_MS);
     }

@@ -2,15 +2,14 @@ import { MenuItem } from "@szhsin/react-menu";
 import { useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
-import { localeMatch } from "../../core/i18n/localeMatch.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { TranslationBlock } from "../../core/kit/translation/TranslationBlock.tsx";
 import { canSpeak, speak } from "../../core/kit/view/speak.ts";
-import { getTranslationTargetLanguage } from "../../core/state/getTranslationTargetLanguage.ts";
 import { states } from "../../core/state/states.ts";
+import { isForeignLanguage } from "../post/language.ts";
 
 /** The longest text that is translated without being asked */
 const SHORT = 140;
@@ -23,17 +22,10 @@ export interface MediaAltModalProps {
   onClose: () => void;
 }
 
-/** Whether the reader may want the text in another language. */
-function isForeign(lang: string | null | undefined, hidden: readonly string[]): boolean {
-  if (!lang) return false;
-  const known = [getTranslationTargetLanguage(true), ...hidden];
-  return !known.some((code) => code === lang || localeMatch([lang], [code]));
-}
-
 /** The whole description of a picture, film or sound; of another one, give it another key. */
 export function MediaAltModal({ alt, lang, isPrivate, onClose }: MediaAltModalProps) {
   const { contentTranslation, contentTranslationHideLanguages } = useSnapshot(states.settings);
-  const isOffered = isForeign(lang, contentTranslationHideLanguages);
+  const isOffered = isForeignLanguage(lang, contentTranslationHideLanguages);
   const [isForced, setForced] = useState(
     isOffered && contentTranslation && !isPrivate && alt.length > 0 && alt.length <= SHORT,
   );

@@ -347,7 +347,7 @@ function BarringItems({
       const [newest] = await masto.v1.accounts.relationships.fetch({ id: [account.id] });
       if (newest && !newest.followedBy) return newest;
       withoutRemoval.add(instance);
-      throw error;
+      throw new Error(t("Your server can't do this."));
     }
   }
 

@@ -106,13 +106,19 @@ it("a server that can't take a follower away is asked for it once", async () => 
   vi.spyOn(window, "alert").mockReturnValue();
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   initClient({ instance: "a.example", accessToken: "token-1-a.example" });
-  stubServer(({ method }) => (method === "POST" ? undefined : [{ id: ann.id, followed_by: true }]));
+  stubServer(({ method }) =>
+    method === "POST"
+      ? Response.json({ error: "Not Found" }, { status: 404 })
+      : [{ id: ann.id, followed_by: true }],
+  );
   draw(<Menu />);
   const open = () => page.getByRole("button", { name: "More" }).click();
   await open();
   await page.getByRole("menuitem", { name: "Remove follower…" }).click();
   await page.getByRole("menuitem", { name: /from followers\?/ }).click();
-  await expect.poll(() => vi.mocked(alert).mock.calls.length).toBe(1);
+  await expect
+    .poll(() => vi.mocked(alert).mock.calls.map(String))
+    .toEqual(["Error: Your server can't do this."]);
   await open();
   await expect.element(page.getByRole("menuitem", { name: /Block/ })).toBeVisible();
   expect(page.getByRole("menuitem", { name: "Remove follower…" }).elements()).toEqual([]);

@@ -48,3 +48,18 @@ it("goes by the language that the user reads by now", () => {
   expect(isForeignLanguage("fr")).toBe(false);
   expect(isForeignLanguage("zh-TW", ["zh-TW"])).toBe(false);
 });
+
+it.each([
+  ["cy", "en", true],
+  ["ta", "en", true],
+  ["ca", "es", true],
+  ["nb", "no", false],
+  ["pt-PT", "pt", false],
+  ["zh-CN", "zh-TW", true],
+  ["zh-YUE", "en", true],
+])("offers to translate %s to readers of %s: %s", (language, target, isOffered) => {
+  states.settings.contentTranslationTargetLanguage = target;
+  expect(isForeignLanguage(language)).toBe(isOffered);
+  states.settings.contentTranslationTargetLanguage = "ja";
+  expect(isForeignLanguage(language, [target])).toBe(isOffered);
+});

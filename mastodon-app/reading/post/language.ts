@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import { htmlToText } from "../../core/content/htmlToText.ts";
 import { browserLanguageDetector } from "../../core/content/translation/browserTranslate.ts";
-import { localeMatch } from "../../core/i18n/localeMatch.ts";
+import { isSameLanguage } from "../../core/i18n/localeMatch.ts";
 import { getTranslationTargetLanguage } from "../../core/state/getTranslationTargetLanguage.ts";
 import { memoize, memoizeAsync } from "../../core/util/memoize.ts";
 
@@ -72,7 +72,5 @@ export function isForeignLanguage(
   hidden: readonly string[] = [],
 ): boolean {
   if (!language) return false;
-  const target = getTranslationTargetLanguage(true);
-  const isLike = (known: string) => known === language || Boolean(localeMatch([language], [known]));
-  return !isLike(target) && !hidden.some(isLike);
+  return ![getTranslationTargetLanguage(true), ...hidden].some((known) => isSameLanguage(known, language));
 }

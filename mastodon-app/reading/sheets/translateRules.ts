@@ -8,20 +8,13 @@ export type Rule = Pick<mastodon.v1.Rule, "id" | "text"> & {
 
 export type TranslatedRule = Rule & { _translatedText?: string | null };
 
-/** "pt-br" for "ptBr": the kit takes the keys for names of fields. */
-const hyphenate = (key: string): string =>
-  key
-    .split(/(?=[A-Z])/)
-    .map((piece, index) => (index ? piece.toLowerCase() : piece))
-    .join("-");
+/** "pt-Br" for "ptBr": the kit takes the keys for names of fields. */
+const hyphenate = (key: string): string => key.replace(/(\p{Ll})(\p{Lu})/gu, "$1-$2");
 
 /** The key under which a rule stands in the given language, or the nearest one. */
 export function getRuleTranslationKey({ translations }: Rule, locale: string | undefined): string | null {
-  const keys = Object.keys(translations ?? {});
-  if (!locale || keys.length === 0) return null;
-  const direct = localeMatch([locale], keys);
-  if (direct) return direct;
-  const originals = new Map(keys.map((key) => [hyphenate(key), key]));
+  if (!locale) return null;
+  const originals = new Map(Object.keys(translations ?? {}).map((key) => [hyphenate(key), key]));
   const match = localeMatch([locale], [...originals.keys()]);
   return (match && originals.get(match)) || null;
 }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { buildThread, filterByVersion, postWeight } from "./buildThread.ts";
-import { keepBranch } from "./keepBranch.ts";
+import { joinAnswers, keepBranch } from "./keepBranch.ts";
 
 /** A post by "a", "b" … that answers a post of somebody. */
 function post(id: number, author: string, parent?: number, parentAuthor?: string) {
@@ -48,6 +48,12 @@ test("the author's own replies come first; what hangs on nothing isn't shown", (
   expect([built.ownCount, built.hasLostReplies]).toEqual([1, true]);
   const whole = buildThread(post(1, "a"), { ancestors: [], descendants: descendants.slice(0, -1) });
   expect(whole.hasLostReplies).toBe(false);
+});
+
+test("a post that an edit has given another id keeps its answers", () => {
+  const hero = { ...post(1, "a"), editedAt: new Date(9000).toISOString() };
+  const descendants = joinAnswers(hero, [post(2, "b", 77, "a"), post(3, "c", 2, "b"), post(4, "d", 99, "x")]);
+  expect(show(buildThread(hero, { ancestors: [], descendants }))).toEqual(["hero 1", "descendant 2 (3)"]);
 });
 
 test("a card weighs only where nothing else is attached", () => {

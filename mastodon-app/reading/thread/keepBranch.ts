@@ -39,3 +39,16 @@ export function keepBranch(hero: StoredStatus, context: ThreadContext): ThreadCo
     ],
   };
 }
+
+/**
+ * Some servers give an edited post another id, and what answers it names that one. When nothing answers the id that the
+ * post was opened by, what answers a missing post of the same author belongs to it.
+ */
+export function joinAnswers(hero: StoredStatus, descendants: readonly StoredStatus[]): StoredStatus[] {
+  const known = new Set(descendants.map(({ id }) => id));
+  const isRenamed = hero.editedAt && descendants.every(({ inReplyToId }) => inReplyToId !== hero.id);
+  return descendants.map((post) => {
+    const isLost = post.inReplyToAccountId === hero.account.id && !known.has(post.inReplyToId ?? "");
+    return isRenamed && isLost ? { ...post, inReplyToId: hero.id } : post;
+  });
+}

@@ -8,7 +8,7 @@ import { getStatus, saveStatus, statusKey } from "../../core/state/statuses.ts";
 import { useBarrings } from "../../core/state/useBarrings.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { type BuiltThread, buildThread, filterByVersion, type ThreadContext } from "./buildThread.ts";
-import { keepBranch } from "./keepBranch.ts";
+import { joinAnswers, keepBranch } from "./keepBranch.ts";
 import { retry } from "./retry.ts";
 import { threadMemory } from "./threadMemory.ts";
 
@@ -93,7 +93,7 @@ async function loadThread({ id, api, isAnew, isWanted }: Load): Promise<Fetched 
   if (!hero || !isWanted()) return undefined;
   const context = keepBranch(hero, {
     ancestors: readPosts(ancestors),
-    descendants: readPosts(descendants),
+    descendants: joinAnswers(hero, readPosts(descendants)),
   });
   savePosts(context, instance, true);
   numberThread(hero, instance);

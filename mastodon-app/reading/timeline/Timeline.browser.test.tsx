@@ -240,8 +240,8 @@ it("what the user has sent is announced when the list could not be loaded anew, 
   await expect.poll(getShown).toContain("2");
 });
 
-it("a post that newer ones have moved on to the next page stands in the list once", async () => {
-  const pages = [give("1", "2"), give("2", "3")];
+it("a post that newer ones have moved on to the next page, or that a server repeats, stands in the list once", async () => {
+  const pages = [give("1", "1", "2"), give("2", "3", "3")];
   show({ fetchItems: async () => pages.shift() ?? { done: true } });
   await expect.poll(() => document.body.textContent).toContain("The end.");
   expect(getShown()).toEqual(["1", "2", "3"]);

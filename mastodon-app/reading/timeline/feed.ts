@@ -1,5 +1,6 @@
 import { filterStatuses } from "../../core/content/filters.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
+import { takeUnseen } from "../../core/util/takeUnseen.ts";
 import { PagedList } from "../lists/PagedList.ts";
 import { Restartable } from "../lists/Restartable.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
@@ -38,10 +39,10 @@ function arrange(
 ): readonly TimelineEntry[] {
   // What came on top meanwhile has moved some of them on to this page. Pinned posts stand in their own place, too.
   const held = new Set(listPosts(before).flatMap(({ id, _pinned }) => (_pinned ? [] : [id])));
-  const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry) && !held.has(entry.id));
+  const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry) && !entry._pinned);
   const isMedia = source.view === "media";
   const pinned = page.filter((entry) => isGroup(entry) || entry._pinned);
-  const others = posts.filter(({ _pinned }) => !_pinned);
+  const others = takeUnseen(posts, held);
   const shown = filterStatuses(
     source.dedupeBoosts ? dedupeBoosts(others, instance) : others,
     source.filterContext,

@@ -40,7 +40,15 @@ const readIds = (timeline: TimelineWindow) =>
   timeline.state.entries.map((entry) => Number(getEntryKey(entry)));
 
 it("goes down and up again past fifty entries without losing or repeating one", async () => {
-  const timeline = new TimelineWindow(createServer(130));
+  const server = createServer(130);
+  const timeline = new TimelineWindow({
+    ...server,
+    // Some servers repeat posts within a page.
+    async fetchItems(place) {
+      const page = await server.fetchItems(place);
+      return { ...page, value: page.value.flatMap((post) => [post, post]) };
+    },
+  });
   await timeline.load("start");
   const seen = new Set(readIds(timeline));
   for (let step = 0; step < 7; step++) {

@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { type FilterPlace, filterStatuses } from "../../core/content/filters.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
+import { takeUnseen } from "../../core/util/takeUnseen.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
 import { groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
 
@@ -132,7 +133,7 @@ export class TimelineWindow {
   #arrange(posts: readonly StoredStatus[], mode: WindowMode): readonly TimelineEntry[] {
     const { instance, filterContext, dedupeBoosts: isDeduping } = this.#source;
     const held = new Set(mode === "start" ? [] : this.state.entries.flatMap(listMembers).map(({ id }) => id));
-    const fresh = posts.filter(({ id }) => !held.has(id)) as mastodon.v1.Status[];
+    const fresh = takeUnseen(posts, held) as mastodon.v1.Status[];
     const shown = filterStatuses(isDeduping ? dedupeBoosts(fresh, instance) : fresh, filterContext);
     return groupContext(shown as readonly StoredStatus[], instance);
   }

@@ -43,7 +43,7 @@ function show({ server }: Ask, { id, atMs, draft, params }: Scheduled) {
   };
 }
 
-function readTime({ input }: Ask): number {
+export function readTime({ input }: Ask): number {
   const atMs = Date.parse(input.text("scheduled_at") ?? "");
   // A few seconds are lost on the way.
   if (!(atMs > Date.now() + SHORTEST_WAIT_MS - 5000)) {

@@ -7,7 +7,7 @@ import type { Actor, Post, Visibility } from "../types.ts";
 import type { World } from "../world.ts";
 import { ApiError, type ApiRoutes, type Ask, answerPage, findPost, notFound, requireViewer } from "./ask.ts";
 import { isQuotePolicy, isVisibility } from "./profile.ts";
-import { schedulePost } from "./scheduled.ts";
+import { readTime, schedulePost } from "./scheduled.ts";
 
 /** What a request with a key has made */
 type Made = { post: Post } | { scheduled: unknown };
@@ -128,8 +128,11 @@ const postStatus = (ask: Ask) => {
   const author = requireViewer(ask).uri;
   const made = once(ask, () => {
     const draft = readDraft(ask, author);
-    const isForLater = ask.input.text("scheduled_at") && ask.server.kind.canSchedule;
-    return isForLater ? { scheduled: schedulePost(ask, draft) } : { post: createPost(ask.world, draft) };
+    const { canSchedule, datesPostsAhead } = ask.server.kind;
+    const isForLater = ask.input.text("scheduled_at") && canSchedule;
+    if (!isForLater) return { post: createPost(ask.world, draft) };
+    if (!datesPostsAhead) return { scheduled: schedulePost(ask, draft) };
+    return { post: createPost(ask.world, { ...draft, createdAtMs: readTime(ask), isQuiet: true }) };
   });
   return "post" in made ? show(ask, made.post) : made.scheduled;
 };

@@ -15,7 +15,9 @@ export function getFollowedTags(world: World, viewer: string): string[] {
 }
 
 export function pagePosts(ask: Ask, posts: Post[]) {
-  return answerPage(ask, posts, {
+  const isTwice = (place: number) => ask.server.kind.repeatsPosts && place % 3 === 0;
+  const listed = posts.flatMap((post, place) => (isTwice(place) ? [post, post] : [post]));
+  return answerPage(ask, listed, {
     getId: (post) => ask.server.learnPost(post),
     show: (post) => showStatus(ask, post),
   });

@@ -41,7 +41,8 @@ export function createPeople(world: World, nowMs: number): Map<string, Actor> {
       defaults: {
         visibility: "public",
         sensitive: false,
-        language: "en",
+        // The tiny server has no such setting.
+        language: person.server === "pebble" ? null : "en",
         quotePolicy: person.name === "hal" ? "nobody" : "public",
       },
       featuredTags:

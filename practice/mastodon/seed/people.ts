@@ -4,7 +4,7 @@ import { READERS } from "./nightThread.ts";
 export interface Person {
   name: string;
   displayName: string;
-  server: "first" | "second" | "mill";
+  server: "first" | "second" | "mill" | "pebble";
   note: string;
   fields?: [string, string, boolean?][];
   follows: string;
@@ -353,6 +353,15 @@ const people: Person[] = [
     farFollowers: 3,
     daysOld: 200,
   },
+  {
+    name: "wick",
+    displayName: "Wick",
+    server: "pebble",
+    note: "Keeps the smallest server of the coast.",
+    follows: "harriet ilse jonas kenji lukas mei tomas",
+    farFollowers: 2,
+    daysOld: 90,
+  },
 ];
 
 /** Everybody, with those who only read amara at night. */
@@ -374,4 +383,4 @@ export const listPeople = (): Person[] => [
 ];
 
 /** Who can sign in where; the password is the name and "-harbour". */
-export const SIGN_INS = ["oda", "ilse", "juno", "amara", "edda", "lukas", "miller"];
+export const SIGN_INS = ["oda", "ilse", "juno", "amara", "edda", "lukas", "miller", "wick"];

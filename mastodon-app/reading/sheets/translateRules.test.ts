@@ -1,0 +1,13 @@
+import { expect, it } from "vitest";
+import { getRuleTranslationKey } from "./translateRules.ts";
+
+it.each([
+  ["pt-BR", "ptBr"],
+  ["zh-CN", "zh-CN"],
+  ["de-DE", "de"],
+  ["ja-JP", null],
+])("finds a rule for readers of %s under %s, however its keys are written", (locale, key) => {
+  const text = { text: "Be kind" };
+  const translations = { pt: text, ptBr: text, "zh-CN": text, de: text };
+  expect(getRuleTranslationKey({ id: "1", text: "Be kind", translations }, locale)).toBe(key);
+});
