@@ -5,7 +5,7 @@ import type { ClientDescription } from "./tools/clientDescription.ts";
 import { clients, getProjectName } from "./tools/clients.ts";
 import { choosePackageCache } from "./tools/packageCache.ts";
 import { PATIENCE_MS, TEST_PATIENCE_MS } from "./tools/patience.ts";
-import { TestReporter } from "./tools/testReporter.ts";
+import { TestReporter } from "./tools/test/testReporter.ts";
 
 const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
 const executablePath = await findChromium();
