@@ -63,7 +63,7 @@ function findFile(files: SiteFiles, address: string): { path: string; content: B
 }
 
 async function answer(
-  files: SiteFiles,
+  getFiles: ServeOptions["getFiles"],
   framedPages: string[],
   request: IncomingMessage,
   response: ServerResponse,
@@ -73,7 +73,7 @@ async function answer(
     return;
   }
   const [address = "/"] = (request.url ?? "/").split("?");
-  const found = findFile(files, address);
+  const found = findFile(await getFiles(address), address);
   if (!found) {
     response.writeHead(404, { "content-type": "text/plain", "cache-control": "no-store" }).end("Not found");
     return;
@@ -113,8 +113,8 @@ async function answer(
 export interface ServeOptions {
   port: number;
   host?: string;
-  /** Asked at every request, so that the files may change while they are served. */
-  getFiles: () => SiteFiles | Promise<SiteFiles>;
+  /** Asked at every request, with its address path, so that the files may change while they are served. */
+  getFiles: (address: string) => SiteFiles | Promise<SiteFiles>;
   /** Pages that the site itself may show in a frame; no other may stand in one. */
   framedPages?: string[];
 }
@@ -127,13 +127,11 @@ export async function serveSite({
   framedPages = [],
 }: ServeOptions): Promise<Server> {
   const server = createServer((request, response) => {
-    Promise.resolve(getFiles())
-      .then((files) => answer(files, framedPages, request, response))
-      .catch((error: unknown) => {
-        console.error("Could not answer", request.url, error);
-        if (!response.headersSent) response.writeHead(500);
-        response.end();
-      });
+    answer(getFiles, framedPages, request, response).catch((error: unknown) => {
+      console.error("Could not answer", request.url, error);
+      if (!response.headersSent) response.writeHead(500);
+      response.end();
+    });
   });
   await new Promise<void>((listening, failed) => {
     server.once("error", failed).listen(port, host, listening);

@@ -1,7 +1,7 @@
-import { watch } from "node:fs";
 import type { Server } from "node:http";
 import type { PracticeFacts } from "../practice/network.ts";
-import { isImmutable, type SiteFiles } from "./build/site.ts";
+import { keepBuilt } from "./build/keepBuilt.ts";
+import type { SiteFiles } from "./build/site.ts";
 import type { ClientDescription } from "./clientDescription.ts";
 import { getFolder } from "./clients.ts";
 import { serveSite } from "./serve.ts";
@@ -13,49 +13,26 @@ export interface ServedClient {
   connect(practice: PracticeFacts): Promise<void>;
 }
 
-/** Changes there touch nothing that a browser gets. */
-const NOT_SERVED = /^(dist|flows|node_modules)\b|\.test\.tsx?$/;
-
-async function rebuild(build: () => Promise<SiteFiles>, current: Promise<SiteFiles>): Promise<SiteFiles> {
-  const previous = await current;
-  try {
-    const files = await build();
-    // A page that is just loading still asks for the modules it was built with.
-    for (const [path, content] of previous)
-      if (isImmutable(path) && !files.has(path)) files.set(path, content);
-    return files;
-  } catch (error) {
-    console.error(error instanceof Error ? error.message : error);
-    return previous;
-  }
+export interface ServeClientOptions {
+  /** Builds the client again when its source has changed. Otherwise it stays as it was at the start. */
+  followsChanges?: boolean;
 }
 
-/** Builds again when a page is asked for after a change of the client's source. */
-function keepBuilt(build: () => Promise<SiteFiles>, folder: string, server: Server) {
-  let current = build();
-  let isOutdated = false;
-  const watcher = watch(folder, { recursive: true }, (_event, name) => {
-    if (name && !NOT_SERVED.test(name)) isOutdated = true;
-  });
-  server.on("close", () => watcher.close());
-  return () => {
-    if (isOutdated) {
-      isOutdated = false;
-      current = rebuild(build, current);
-    }
-    return current;
-  };
-}
+type GetFiles = (address: string) => SiteFiles | Promise<SiteFiles>;
 
 /** Takes the port at once, so that a taken one is known before anything slow begins. */
-export async function serveClient(client: ClientDescription, port: number): Promise<ServedClient> {
-  let start: (getFiles: () => Promise<SiteFiles>) => void = () => {};
-  const started = new Promise<() => Promise<SiteFiles>>((resolveStarted) => {
+export async function serveClient(
+  client: ClientDescription,
+  port: number,
+  { followsChanges = false }: ServeClientOptions = {},
+): Promise<ServedClient> {
+  let start: (getFiles: GetFiles) => void = () => {};
+  const started = new Promise<GetFiles>((resolveStarted) => {
     start = resolveStarted;
   });
   const server = await serveSite({
     port,
-    getFiles: async () => (await started)(),
+    getFiles: async (address) => (await started)(address),
     ...(client.framedPages && { framedPages: client.framedPages }),
   });
   const address = server.address();
@@ -70,9 +47,9 @@ export async function serveClient(client: ClientDescription, port: number): Prom
         await client.addPracticeFiles?.(files);
         return files;
       };
-      const getFiles = keepBuilt(build, getFolder(client), server);
-      await getFiles();
-      start(getFiles);
+      if (followsChanges) return start(await keepBuilt(build, getFolder(client)));
+      const files = await build();
+      start(() => files);
     },
   };
 }

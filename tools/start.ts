@@ -22,7 +22,7 @@ async function serve(client: ClientDescription): Promise<ServedClient> {
   const variable = `${client.name.toUpperCase()}_PORT`;
   const port = Number(process.env[variable] ?? client.port);
   try {
-    return await serveClient(client, port);
+    return await serveClient(client, port, { followsChanges: true });
   } catch (error) {
     if (error instanceof Error && "code" in error && error.code === "EADDRINUSE") {
       throw new Error(`Port ${port} is taken. Choose another one: ${variable}=${port + 10} npm start`);
