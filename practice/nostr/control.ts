@@ -6,6 +6,11 @@ export interface RelayBehaviour {
   demandsAuth: boolean;
   /** Gives private messages only to those who have proven to be their addressees, and doesn't say that it has others. */
   concealsMessages: boolean;
+  /**
+   * Gives private messages only to their addressees, refuses questions about nothing else, and leaves them out of all
+   * other answers in silence. It asks who is there only after such a refusal, whose reason begins with "ERROR: ".
+   */
+  reservesMessages: boolean;
   /** Asks everybody who they are, as most relays do, and serves those, too, who don't say it. */
   greetsWithChallenge: boolean;
   /** Serves only its members, who join with an invite code. */

@@ -635,6 +635,28 @@ describe("history", () => {
     await expect.poll(() => device.readTexts(ada)).toEqual(["before", "after"]);
   });
 
+  test("comes from a relay that keeps it for those who log in, and goes on at once after a lost connection", async () => {
+    const [home, relay] = [getTestRelay("dm-reserves-home"), getTestRelay("dm-reserves")];
+    const ada = await startReadyDevice([home, relay], [home]);
+    const bo = await startReadyDevice([relay], [home]);
+    const { dms, person, device, database } = bo;
+    dms.resetEncryption();
+    await relay.behave({ reservesMessages: true });
+    await relay.drop();
+    await relay.publish(...(await writeWraps(ada, bo, ["before"], 1)));
+    // What goes on does so by itself, and not because somebody looks once more after a while.
+    const options = { person, relays: [relay], defaultRelays: [home], device, database };
+    const later = await startDmDevice({ ...options, retryAfterMs: 600_000 });
+    await later.start();
+    expect(await later.readTexts(ada)).toEqual(["before"]);
+    for (const text of ["one", "two"]) {
+      await ada.dms.sendMessage(ada.pubkey, bo.pubkey, text);
+      await expect.poll(() => later.readTexts(ada)).toContain(text);
+      await relay.drop();
+      await expect.poll(relay.connections.bind(relay)).toBeGreaterThan(0);
+    }
+  });
+
   test("nobody is asked to log in at a relay that wants to know who is there, and gives the messages anyway", async () => {
     const relay = getTestRelay("dm-greets");
     const ada = await startReadyDevice([relay]);
@@ -656,21 +678,24 @@ describe("history", () => {
     expect(signEvent).not.toHaveBeenCalled();
   });
 
-  test("a user who has refused to log in at a relay is left alone for a while", async () => {
-    const [home, locked] = [getTestRelay("dm-login-home"), getTestRelay("dm-login-locked")];
-    const person = createPerson();
-    await publishDmRelays(person, [locked], [home]);
-    const device = await startDmDevice({ person, relays: [locked], defaultRelays: [home] });
-    await device.encryptionKeys.initializeEncryption(person.signer, person.pubkey);
-    await locked.behave({ demandsAuth: true });
-    const { signEvent } = person.signer;
-    signEvent.mockClear().mockRejectedValue(new Error("The user has refused"));
-    await device.start();
-    expect(signEvent).toHaveBeenCalledTimes(1);
-    expect(device.dms.getIsUnanswered()).toBe(true);
-    await locked.behave({ demandsAuth: false });
-    await expect.poll(device.dms.getIsUnanswered).toBe(false);
-  });
+  test.each(["demandsAuth", "reservesMessages"] as const)(
+    "a user who has refused to log in at a relay is left alone for a while: %s",
+    async (demand) => {
+      const [home, locked] = [getTestRelay(`dm-login-home-${demand}`), getTestRelay(`dm-login-${demand}`)];
+      const person = createPerson();
+      await publishDmRelays(person, [locked], [home]);
+      const device = await startDmDevice({ person, relays: [locked], defaultRelays: [home] });
+      await device.encryptionKeys.initializeEncryption(person.signer, person.pubkey);
+      await locked.behave({ [demand]: true });
+      const { signEvent } = person.signer;
+      signEvent.mockClear().mockRejectedValue(new Error("The user has refused"));
+      await device.start();
+      expect(signEvent).toHaveBeenCalledTimes(1);
+      expect(device.dms.getIsUnanswered()).toBe(true);
+      await locked.behave({ [demand]: false });
+      await expect.poll(device.dms.getIsUnanswered).toBe(false);
+    },
+  );
 
   test("who was away while a relay wanted a login hears from it on coming back", async () => {
     const relay = getTestRelay("dm-login-away");

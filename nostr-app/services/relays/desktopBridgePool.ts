@@ -5,6 +5,7 @@ import { fireAndForget } from "../util/fireAndForget.ts";
 import { normalizeUrl } from "../util/url.ts";
 import { RELAY_CONNECT_TIMEOUT } from "./connectionLimits.ts";
 import { watchNetworkState } from "./networkWatch.ts";
+import { readReason } from "./readReason.ts";
 import type { Closer, RelayHandle, RelaySource, SignAuthEvent, SubscriptionHandlers } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
 
@@ -101,7 +102,7 @@ export class DesktopBridgePool implements RelaySource {
     relays.onSubClose(({ subId, reason }) => {
       const handlers = this.#listeners.get(subId);
       this.#listeners.delete(subId);
-      handlers?.onclose?.(reason);
+      handlers?.onclose?.(readReason(reason));
     });
     relays.onAuthRequest(async ({ requestId, authEvent }) => {
       try {

@@ -10,6 +10,7 @@ const MAX_SEEN = 20_000;
 export const ORDINARY_BEHAVIOUR: RelayBehaviour = {
   demandsAuth: false,
   concealsMessages: false,
+  reservesMessages: false,
   greetsWithChallenge: false,
   admitsMembersOnly: false,
   searches: false,

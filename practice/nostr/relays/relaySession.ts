@@ -58,9 +58,11 @@ export class RelaySession {
       for (const timer of this.#timers) clearTimeout(timer);
     });
     socket.on("error", () => socket.terminate());
-    const { dropsAfterMs, demandsAuth, concealsMessages, greetsWithChallenge } = relay.behaviour;
+    const { dropsAfterMs, demandsAuth, concealsMessages, greetsWithChallenge, reservesMessages } =
+      relay.behaviour;
     if (dropsAfterMs !== null) this.#later(() => this.drop(), dropsAfterMs);
-    if (demandsAuth || concealsMessages || greetsWithChallenge) this.#sendChallenge();
+    const isGreeting = demandsAuth || concealsMessages || greetsWithChallenge;
+    if (isGreeting && !reservesMessages) this.#sendChallenge();
   }
 
   #later(work: () => void, delayMs: number): void {
@@ -100,8 +102,8 @@ export class RelaySession {
 
   /** Where people must say who they are, messages go to their addressees alone. */
   #mayRead(event: Event): boolean {
-    const { demandsAuth, concealsMessages } = this.#relay.behaviour;
-    if (event.kind !== GIFT_WRAP || !(demandsAuth || concealsMessages)) return true;
+    const { demandsAuth, concealsMessages, reservesMessages } = this.#relay.behaviour;
+    if (event.kind !== GIFT_WRAP || !(demandsAuth || concealsMessages || reservesMessages)) return true;
     return event.tags.some(
       ([name, value]) => name === "p" && value !== undefined && this.#pubkeys.has(value),
     );
@@ -138,14 +140,28 @@ export class RelaySession {
     }
   }
 
+  /** Gives the refusal that calls for a login. */
+  #demandLogin(reason: string): string {
+    const refusal = `auth-required: ${reason}`;
+    if (!this.#relay.behaviour.reservesMessages) {
+      this.#sendChallenge();
+      return refusal;
+    }
+    // Only after the refusal.
+    queueMicrotask(() => this.#sendChallenge());
+    return `ERROR: ${refusal}`;
+  }
+
   #refuseReading(filters: Filter[]): string | undefined {
     const { behaviour, membership } = this.#relay;
     if (behaviour.closesRequests) return behaviour.closesRequests;
     const isAboutMembers = filters.every((filter) => filter.kinds?.every((kind) => kind === MEMBER_LIST));
     const isMembersOnly = behaviour.admitsMembersOnly && !isAboutMembers;
-    if ((behaviour.demandsAuth || isMembersOnly) && this.#pubkeys.size === 0) {
-      this.#sendChallenge();
-      return "auth-required: this relay serves only people it knows";
+    const isReserved =
+      behaviour.reservesMessages &&
+      filters.every(({ kinds }) => kinds?.length && kinds.every((kind) => kind === GIFT_WRAP));
+    if ((behaviour.demandsAuth || isMembersOnly || isReserved) && this.#pubkeys.size === 0) {
+      return this.#demandLogin("this relay serves only people it knows");
     }
     if (isMembersOnly && !membership.has(this.#pubkeys)) return "restricted: for members only";
     return undefined;
@@ -244,8 +260,7 @@ export class RelaySession {
         this.#pubkeys.size === 0) ||
       (isProtected && !this.#pubkeys.has(event.pubkey))
     ) {
-      this.#sendChallenge();
-      return refuse("auth-required: only who is known may publish this here");
+      return refuse(this.#demandLogin("only who is known may publish this here"));
     }
     if (behaviour.admitsMembersOnly) {
       const answer = membership.answer(event);

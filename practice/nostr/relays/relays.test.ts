@@ -192,6 +192,22 @@ describe("a connection", () => {
     }
   });
 
+  it("can keep messages for those who log in, and ask for that only when it has refused", async () => {
+    const { relay, line } = await openRelay();
+    await relay.behave({ reservesMessages: true, demandsAuthToPublish: true });
+    const [mira, noor] = [new Person(), new Person()];
+    const letter = mira.sign(1059, "for noor", [["p", noor.pubkey]]);
+    await relay.publish(letter, mira.sign(1, "for all"));
+    expect(await line.read({ kinds: [1059], "#p": [noor.pubkey] }, { kinds: [1] })).toEqual(["for all"]);
+    line.send("REQ", "inbox", { kinds: [1059] });
+    expect(await line.next()).toEqual(["CLOSED", "inbox", expect.stringMatching(/^ERROR: auth-required: /)]);
+    const [type, challenge] = await line.next();
+    expect(type).toBe("AUTH");
+    expect((await line.publish(mira.sign(1, "who?")))[1]).toMatch(/^ERROR: auth-required: /);
+    expect(await line.authenticate(noor, challenge)).toBe(true);
+    expect(await line.read({ kinds: [1059] })).toEqual(["for noor"]);
+  });
+
   it("lets in who has a member's code, and nobody twice with the same", async () => {
     const { relay } = await openRelay();
     await relay.behave({ admitsMembersOnly: true });

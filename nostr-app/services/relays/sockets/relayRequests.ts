@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
+import { readReason } from "../readReason.ts";
 import type { Closer } from "../relayTypes.ts";
 import { isEvent } from "../signatures/signatureVerifier.ts";
 import { hasCapitalTag, type QuestionLimits, splitFilters } from "./splitFilters.ts";
@@ -252,7 +253,7 @@ export class RelayRequests {
         this.#fillPlaces();
       });
     } else if (type === "CLOSED") {
-      const reason = typeof value === "string" ? value : "";
+      const reason = readReason(value);
       if (NO_PLACE.test(reason) && this.#giveBackPlace(id, request)) return;
       this.#inTurn(id, request, () => {
         this.#requests.delete(id);

@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { makeAuthEvent } from "nostr-tools/nip42";
+import { readReason } from "../readReason.ts";
 import type { Closer, SignAuthEvent } from "../relayTypes.ts";
 import type { DialQueue } from "./dialQueue.ts";
 import { describeSize, LARGE_EVENT_BYTES } from "./eventSize.ts";
@@ -251,7 +252,7 @@ export class RelaySocket {
     const [type, id, value, reason]: unknown[] = message;
     if (typeof id !== "string") return;
     if (type === "OK") {
-      const text = typeof reason === "string" ? reason : "";
+      const text = readReason(reason);
       // Some relays refuse what they have already, after a lost answer for instance.
       const isAccepted = value === true || text.startsWith("duplicate:");
       this.#questions.get(id)?.settle(text, isAccepted ? undefined : new Error(text || "refused"));

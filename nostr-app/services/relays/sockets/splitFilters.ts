@@ -1,4 +1,5 @@
 import type { Filter } from "nostr-tools/filter";
+import { AdditionalKind } from "../../constants/kinds.ts";
 
 export interface QuestionLimits {
   /** Characters of one message. */
@@ -49,8 +50,13 @@ function pack(filters: Filter[], { maxMessageLength, maxFilters }: QuestionLimit
   return questions;
 }
 
+/** Some relays leave private messages out of all other answers in silence, and ask for a login only for these alone. */
+const isForMessages = ({ kinds }: Filter): boolean => kinds?.includes(AdditionalKind.GIFT_WRAP) === true;
+
 /** The same question in as many as relays can take: who follows thousands asks for notes of all of them. */
 export function splitFilters(filters: Filter[], limits: QuestionLimits): Filter[][] {
-  const common = filters.filter((filter) => !hasCapitalTag(filter));
-  return [...pack(common, limits), ...pack(filters.filter(hasCapitalTag), limits)];
+  const common = filters.filter((filter) => !hasCapitalTag(filter) && !isForMessages(filter));
+  return [common, filters.filter(hasCapitalTag), filters.filter(isForMessages)].flatMap((part) =>
+    pack(part, limits),
+  );
 }
