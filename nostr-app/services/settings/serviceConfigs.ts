@@ -1,8 +1,12 @@
 import { isObject } from "./formats.ts";
 
 /** Who translates: the makers' service, or a server that the user names. */
-export type TranslationServiceConfig =
-  { service: "corvane" } | { service: "libre_translate"; server?: string; api_key?: string };
+export interface TranslationServiceConfig {
+  service: "corvane" | "libre_translate";
+  /** The user's own server, also while the makers' service translates. */
+  server?: string | undefined;
+  api_key?: string | undefined;
+}
 
 /** Where pictures and films go: the account's own media servers, or one upload service. */
 export type MediaUploadServiceConfig = { type: "blossom" } | { type: "nip96"; service: string };
@@ -10,8 +14,7 @@ export type MediaUploadServiceConfig = { type: "blossom" } | { type: "nip96"; se
 export function readTranslationServiceConfig(value: unknown): TranslationServiceConfig | undefined {
   if (!isObject(value)) return undefined;
   const { service, server, api_key } = value;
-  if (service === "corvane") return { service };
-  if (service !== "libre_translate") return undefined;
+  if (service !== "corvane" && service !== "libre_translate") return undefined;
   return {
     service,
     ...(typeof server === "string" && { server }),

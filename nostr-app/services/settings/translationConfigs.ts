@@ -24,7 +24,7 @@ export function createTranslationConfigs({ shareMap }: StoredValues, secrets: Se
 
   // Earlier versions wrote the keys beside the rest.
   const plainKeys = Object.entries(configs.get()).flatMap(([account, config]) =>
-    config.service === "libre_translate" && config.api_key ? [{ account, apiKey: config.api_key }] : [],
+    config.api_key ? [{ account, apiKey: config.api_key }] : [],
   );
   for (const { account, apiKey } of plainKeys) setApiKey(account, apiKey);
 
@@ -33,24 +33,20 @@ export function createTranslationConfigs({ shareMap }: StoredValues, secrets: Se
       const account = pubkey || NOBODY;
       const config = configs.getEntry(account) ?? { service: "corvane" };
       const apiKey = secrets.get().texts[getKeyName(account)];
-      return config.service === "libre_translate" && apiKey ? { ...config, api_key: apiKey } : config;
+      return apiKey ? { ...config, api_key: apiKey } : config;
     },
+    /** Without an `api_key` the known one stays; an empty one goes. */
     setTranslationServiceConfig: (config: TranslationServiceConfig, pubkey?: string | null) => {
       const account = pubkey || NOBODY;
-      if (config.service === "corvane") {
-        setApiKey(account, undefined);
-        configs.setEntry(account, config);
-        return;
-      }
       const { api_key, ...others } = config;
-      setApiKey(account, api_key || undefined);
+      if (api_key !== undefined) setApiKey(account, api_key || undefined);
       configs.setEntry(account, others);
     },
     /** To be called once the secrets are saved. */
     forgetPlainApiKeys: () => {
       for (const { account } of plainKeys) {
         const config = configs.getEntry(account);
-        if (config?.service !== "libre_translate") continue;
+        if (!config) continue;
         const { api_key, ...others } = config;
         configs.setEntry(account, others);
       }

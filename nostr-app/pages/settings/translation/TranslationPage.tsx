@@ -34,7 +34,7 @@ export function TranslationPage(props: TranslationPageProps) {
               ["corvane", "Corvane"],
               ["libre_translate", "LibreTranslate"],
             ]}
-            onChange={(service) => updateConfig({ service })}
+            onChange={(service) => updateConfig({ service, server: config.server })}
           />
         </SettingsSection>
         {config.service === "corvane" ? <CorvaneTranslateAccountSection /> : <LibreTranslateSettings />}
@@ -54,7 +54,7 @@ const CorvaneTranslateAccountSection = () => (
 function LibreTranslateSettings() {
   const t = useMessages();
   const { config, updateConfig } = useTranslation();
-  const { server = "", api_key = "" } = config.service === "libre_translate" ? config : {};
+  const { service, server = "", api_key = "" } = config;
   return (
     <SettingsSection title="LibreTranslate">
       <div className="translation-fields">
@@ -63,14 +63,14 @@ function LibreTranslateSettings() {
           placeholder={t("Enter server address")}
           inputMode="url"
           value={server}
-          onChange={(text) => updateConfig({ service: "libre_translate", server: text, api_key })}
+          onChange={(text) => updateConfig({ service, server: text })}
         />
         <TextField
           label={t("API key")}
           placeholder={t("Enter API key")}
           isSecret
           value={api_key}
-          onChange={(text) => updateConfig({ service: "libre_translate", server, api_key: text })}
+          onChange={(text) => updateConfig({ service, server, api_key: text })}
         />
       </div>
     </SettingsSection>
