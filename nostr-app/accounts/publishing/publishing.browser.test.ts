@@ -5,7 +5,10 @@ import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { toast } from "../../providers/toast.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import { createReactionDraftEvent } from "../../services/events/actionDrafts.ts";
-import { createFollowListDraftEvent } from "../../services/events/listDrafts.ts";
+import {
+  createFollowListDraftEvent,
+  createSeenNotificationsAtDraftEvent,
+} from "../../services/events/listDrafts.ts";
 import { countLeadingZeroBits } from "../../services/events/proofOfWork.ts";
 import { startTestAccounts } from "../testAccounts.ts";
 
@@ -109,7 +112,10 @@ test("an extension that signs for somebody else is noticed", async () => {
   const follows = createFollowListDraftEvent([["p", shown.pubkey]]);
   await expect(actions.publish(follows)).rejects.toThrow("works for another account");
   expect(await countStored(relays, { kinds: [3] })).toBe(0);
-  await actions.publish({ ...draft, kind: 30078, tags: [["d", "x"]] });
+  // To that account's other devices it would say that its notifications have been seen.
+  const seen = createSeenNotificationsAtDraftEvent();
+  await expect(actions.publish(seen)).rejects.toThrow("works for another account");
+  expect(await countStored(relays, { kinds: [30078] })).toBe(0);
   expect(confirm).toHaveBeenCalledOnce();
 
   const own = shown.sign({ content: "mine" });

@@ -1,5 +1,4 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { Application } from "nostr-tools/kinds";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Publishing } from "../../providers/contexts/NostrContext.ts";
 import { toast } from "../../providers/toast.ts";
@@ -75,7 +74,7 @@ export function createPublishing(deps: PublishingDeps): Publishing {
       if (signerType === "npub") throw new Error(lookupMessage("You need to login first"));
       const username = getUsername() ?? formatPubkey(pubkey);
       const { event, forget } = await signDraft(author, draft, minPow);
-      if (event.kind !== Application && event.pubkey !== pubkey) {
+      if (event.pubkey !== pubkey) {
         await confirmAuthor(event, username).catch((error: unknown) => {
           forget();
           throw error;
