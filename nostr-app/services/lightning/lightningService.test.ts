@@ -87,6 +87,7 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
     }),
     findReplaceableEvent: vi.fn(async (): Promise<NostrEvent | null> => null),
     fetchRelayList: async () => RELAYS,
+    fetchNewestRelayLists: async () => [RELAYS],
   };
   const service = createLightningService({
     client,
@@ -392,6 +393,25 @@ describe("a zap receipt", () => {
     ["without an invoice", createFakeEvent({ kind: 9735, pubkey: SERVER, tags: [["p", RECIPIENT]] }), false],
   ])("%s counts: %s", async (_, receipt, isValid) => {
     expect(await startService().service.validateZapReceipt(receipt)).toBe(isValid);
+  });
+
+  test("of the wallet that the recipient has moved to counts, also when another one was known", async () => {
+    const NEW_SERVER = "d".repeat(64);
+    const { service, client } = startService();
+    expect(await service.validateZapReceipt(createReceipt(SERVER))).toBe(true);
+    server.endpoint = { callback: "https://pay.example/", nostrPubkey: NEW_SERVER };
+    const content = JSON.stringify({ lud16: "ben@vault.example" });
+    client.findReplaceableEvent.mockResolvedValue(createFakeEvent({ kind: 0, content, created_at: 20 }));
+    const forged = createReceipt(SENDER);
+    const receipts = [
+      { ...createReceipt(NEW_SERVER), created_at: 21 },
+      forged,
+      { ...forged, created_at: 22 },
+    ];
+    const verdicts = [];
+    for (const receipt of receipts) verdicts.push(await service.validateZapReceipt(receipt));
+    expect(verdicts).toEqual([true, false, false]);
+    expect(client.findReplaceableEvent).toHaveBeenCalledOnce();
   });
 
   test("of anybody counts while the server can't tell its key, but not for long", async () => {

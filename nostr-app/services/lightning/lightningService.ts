@@ -1,18 +1,17 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { Metadata, Zap } from "nostr-tools/kinds";
+import { Zap } from "nostr-tools/kinds";
 import { makeZapRequest } from "nostr-tools/nip57";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { ClientService } from "../client/clientService.ts";
 import { type EventSigner, signEventWith } from "../client/signer.ts";
 import { getEventAuthor } from "../events/eventAuthor.ts";
-import { type Profile, parseProfile } from "../events/profile.ts";
 import type { RelayList } from "../events/relayList.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
 import type { DeviceStore } from "../settings/deviceStore.ts";
 import { readText } from "../util/readText.ts";
-import { withTimeLimit } from "../util/withTimeLimit.ts";
 import { fetchJson } from "./fetchJson.ts";
 import { readInvoiceTerms } from "./invoices.ts";
+import { fetchNewestProfile, type ProfileSource } from "./newestProfile.ts";
 import { createPayments, type PaymentResult, type ReceiptPlace } from "./payments.ts";
 import { createSupporters } from "./supporters.ts";
 import { createUnpaidZaps, isExpired, type ZapInvoice } from "./unpaidZaps.ts";
@@ -25,21 +24,14 @@ const RECIPIENT_RELAYS = 4;
 const SENDER_RELAYS = 3;
 /** Clocks of servers and devices differ. */
 const CLOCK_TOLERANCE_SECONDS = 60;
-/** So long a zap waits for the newest profile; then the stored one counts. */
-const PROFILE_TIME_LIMIT_MS = 3000;
 const NO_INVOICE = "Failed to create invoice";
 
 export interface LightningServiceDeps {
-  client: Pick<
-    ClientService,
-    | "signer"
-    | "subscribe"
-    | "query"
-    | "fetchEvents"
-    | "fetchProfile"
-    | "findReplaceableEvent"
-    | "fetchRelayList"
-  >;
+  client: ProfileSource &
+    Pick<
+      ClientService,
+      "signer" | "subscribe" | "query" | "fetchEvents" | "fetchRelayList" | "fetchNewestRelayLists"
+    >;
   device: DeviceStore;
   loadKit: () => Promise<WalletKit>;
   restoreWallet: () => Promise<Pick<WalletProvider, "sendPayment"> | null>;
@@ -54,7 +46,8 @@ interface ZapOrder {
   event: NostrEvent | undefined;
   milliSats: number;
   comment: string;
-  recipientRelays: RelayList;
+  /** Where the recipient looks for news. */
+  recipientUrls: string[];
   senderRelays: Pick<RelayList, "write">;
 }
 
@@ -80,17 +73,10 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
   const { validateZapReceipt } = createZapReceiptChecks(client);
   const payments = createPayments({ client, ...walletDeps, getProvider: () => service.provider });
 
-  /** What is sent to a wallet that its owner has left is lost: the stored profile may still name it. */
-  async function fetchNewestProfile(pubkey: string): Promise<Profile | null> {
-    const asking = client.findReplaceableEvent(pubkey, Metadata, true);
-    const event = await withTimeLimit(asking, PROFILE_TIME_LIMIT_MS).catch(() => null);
-    return event ? parseProfile(event) : client.fetchProfile(pubkey);
-  }
-
   async function fetchInvoice({ callback, lnurl }: ZapEndpoint, order: ZapOrder): Promise<ZapInvoice> {
-    const { sender, signer, recipient, event, milliSats, comment, recipientRelays, senderRelays } = order;
+    const { sender, signer, recipient, event, milliSats, comment, recipientUrls, senderRelays } = order;
     const relays = dedupeRelayUrls(
-      recipientRelays.read.slice(0, RECIPIENT_RELAYS),
+      recipientUrls,
       senderRelays.write.slice(0, SENDER_RELAYS),
       getDefaultRelayUrls(),
     );
@@ -158,13 +144,14 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       const event = typeof target === "string" ? undefined : target;
       const recipient = typeof target === "string" ? target : getEventAuthor(target);
       const milliSats = sats * 1000;
-      const [profile, recipientRelays, senderRelays] = await Promise.all([
-        fetchNewestProfile(recipient),
-        client.fetchRelayList(recipient),
+      const [profile, recipientRelayLists, senderRelays] = await Promise.all([
+        fetchNewestProfile(client, recipient),
+        client.fetchNewestRelayLists([recipient]),
         sender ? client.fetchRelayList(sender) : { write: getDefaultRelayUrls() },
       ]);
       if (!profile) throw new Error("Recipient not found");
-      const order = { sender, signer, recipient, event, milliSats, comment, recipientRelays, senderRelays };
+      const recipientUrls = recipientRelayLists.flatMap(({ read }) => read.slice(0, RECIPIENT_RELAYS));
+      const order = { sender, signer, recipient, event, milliSats, comment, recipientUrls, senderRelays };
 
       const zapKey = JSON.stringify([sender, recipient, event?.id, milliSats, comment]);
       async function findPayment(invoice: ZapInvoice): Promise<PaymentResult | null> {

@@ -1,15 +1,18 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
 import type { NostrEvent } from "nostr-tools/core";
-import type { ClientService } from "../client/clientService.ts";
+import type { Profile } from "../events/profile.ts";
 import { parseZapReceipt } from "../events/zapReceipt.ts";
 import { createLoader } from "../util/loader.ts";
 import { readInvoiceTerms } from "./invoices.ts";
+import { fetchNewestProfile, type ProfileSource } from "./newestProfile.ts";
 import { getZapEndpoint } from "./zapEndpoint.ts";
 
 const CACHE_SIZE = 1000;
 /** After that time a server that could not tell its key is asked again. */
 const FORGET_FAILURE_MS = 60_000;
+/** So long what the newest profile says of a wallet holds. */
+const WALLET_KNOWN_FOR_MS = 10 * 60_000;
 
 const HASH = /^[0-9a-f]{64}$/i;
 
@@ -24,23 +27,40 @@ function isProofOfPayment(preimage: string, invoice: string): boolean {
   }
 }
 
-export function createZapReceiptChecks({ fetchProfile }: Pick<ClientService, "fetchProfile">) {
-  /** The key with which somebody's Lightning server signs receipts. */
-  async function fetchRecipientNostrPubkey(pubkey: string): Promise<string | null> {
-    const profile = await fetchProfile(pubkey).catch(() => null);
-    return (profile && (await getZapEndpoint(profile))?.nostrPubkey) || null;
-  }
+/** Who signs somebody's receipts. */
+interface ReceiptSigner {
+  /** The key of their Lightning server; null when that can't tell it. */
+  pubkey: string | null;
+  /** Seconds; the date of the profile that names the server. */
+  since: number;
+}
 
-  const nostrPubkeyLoader = createLoader<string, string | null>({
-    loadEach: (pubkeys) =>
-      pubkeys.map(async (pubkey) => {
-        const nostrPubkey = await fetchRecipientNostrPubkey(pubkey);
-        if (!nostrPubkey) setTimeout(() => nostrPubkeyLoader.clear(pubkey), FORGET_FAILURE_MS);
-        return nostrPubkey;
+async function findSigner(asking: Promise<Profile | null>): Promise<ReceiptSigner> {
+  const profile = await asking.catch(() => null);
+  const endpoint = profile && (await getZapEndpoint(profile));
+  return { pubkey: endpoint?.nostrPubkey || null, since: profile?.created_at ?? 0 };
+}
+
+export function createZapReceiptChecks(client: ProfileSource) {
+  const options = { cacheSize: CACHE_SIZE, getCacheKey: (pubkey: string) => pubkey, maxBatchSize: 1 };
+  const signerLoader = createLoader<string, ReceiptSigner>({
+    ...options,
+    loadEach: (recipients) =>
+      recipients.map(async (recipient) => {
+        const signer = await findSigner(client.fetchProfile(recipient));
+        if (!signer.pubkey) setTimeout(() => signerLoader.clear(recipient), FORGET_FAILURE_MS);
+        return signer;
       }),
-    cacheSize: CACHE_SIZE,
-    getCacheKey: (pubkey) => pubkey,
-    maxBatchSize: 1,
+  });
+  const newestSignerLoader = createLoader<string, ReceiptSigner>({
+    ...options,
+    loadEach: (recipients) =>
+      recipients.map(async (recipient) => {
+        const signer = await findSigner(fetchNewestProfile(client, recipient));
+        if (signer.pubkey) signerLoader.replace(recipient, signer);
+        return signer;
+      }),
+    getFreshTimeMs: () => WALLET_KNOWN_FOR_MS,
   });
 
   return {
@@ -48,8 +68,11 @@ export function createZapReceiptChecks({ fetchProfile }: Pick<ClientService, "fe
     async validateZapReceipt(receipt: NostrEvent): Promise<boolean> {
       const zap = parseZapReceipt(receipt);
       if (!zap || (zap.preimage && !isProofOfPayment(zap.preimage, zap.invoice))) return false;
-      const nostrPubkey = await nostrPubkeyLoader.load(zap.recipientPubkey).catch(() => null);
-      return nostrPubkey === null || nostrPubkey === receipt.pubkey;
+      const signer = await signerLoader.load(zap.recipientPubkey);
+      if (signer.pubkey === null || signer.pubkey === receipt.pubkey) return true;
+      if (receipt.created_at <= signer.since) return false;
+      // The recipient may have moved to another wallet since that profile.
+      return (await newestSignerLoader.load(zap.recipientPubkey)).pubkey === receipt.pubkey;
     },
   };
 }
