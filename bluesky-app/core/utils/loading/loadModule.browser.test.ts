@@ -1,5 +1,8 @@
 import { expect, test, vi } from "vitest";
-import { offerFromModule, withModule } from "./loadModule.ts";
+import { afterLockedWork } from "../waiting/tabLock.ts";
+import { loadForPress, offerFromModule, withModule } from "./loadModule.ts";
+
+vi.mock("../waiting/tabLock.ts", () => ({ afterLockedWork: vi.fn() }));
 
 test("a sheet that nobody has asked for gives way to a press whose code comes later", async () => {
   const offered = Promise.withResolvers<string>();
@@ -29,3 +32,14 @@ test("what nobody has asked for is fetched once no cut of the network can lose i
   expect(load).toHaveBeenCalledOnce();
   globalThis.allModules = undefined;
 });
+
+test.each(["Importing a module script failed.", "'text/html' is not a valid JavaScript MIME type."])(
+  "code that a new release has taken away comes with a new page, whatever the browser calls it: %s",
+  async (words) => {
+    sessionStorage.clear();
+    vi.spyOn(window, "fetch").mockResolvedValue(new Response());
+    void loadForPress(() => Promise.reject(new TypeError(words))).catch(() => {});
+    await vi.waitFor(() => expect(afterLockedWork).toHaveBeenCalled());
+    vi.mocked(afterLockedWork).mockClear();
+  },
+);

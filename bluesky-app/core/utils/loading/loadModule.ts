@@ -107,7 +107,8 @@ const ANSWER_LIMIT_MS = 5000;
 
 /** When also what a module itself imports could not be fetched, only a new page gets it; once, in case it is gone. */
 export async function reloadForModule(error: unknown): Promise<never> {
-  const isModuleMissing = error instanceof TypeError && /module/i.test(error.message);
+  // Each browser has words of its own for it.
+  const isModuleMissing = error instanceof TypeError;
   const reloadedAt = Number(sessionStorage.getItem(RELOADED_AT));
   // Where the browser refuses storage, the page's own forgets the time, and nothing would end the reloading.
   const isRemembered = sessionStorage instanceof Storage;
