@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Api } from "../api.ts";
+import { OAUTH_SCOPES } from "../oauth/oauthScopes.ts";
 import { ANA, connect, faultOf } from "./testKit.ts";
 
 const BEN = "did:plc:ben2222222222222222222222";
@@ -283,6 +284,8 @@ test.each(operations)(
     expect(request && faultOf(request)).toBeNull();
     const expectedProxy = proxy === "none" ? null : (proxies[proxy as keyof typeof proxies] ?? proxy);
     expect(request?.headers.get("atproto-proxy")).toBe(expectedProxy);
+    // Whoever signs in by OAuth may ask other services only for what was named then.
+    if (expectedProxy) expect(OAUTH_SCOPES.split(" ")).toContain(`rpc:${nsid}?aud=*`);
     expect(request?.headers.get("atproto-accept-labelers")).toBe(isLabelled ? LABELER : null);
   },
 );

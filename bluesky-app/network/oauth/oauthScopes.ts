@@ -59,6 +59,7 @@ const OPTIONAL_METHODS: [family: string, names: string][] = [
   ["chat.bsky.convo", "getConvoMembers"],
   ["app.bsky.draft", "getDrafts createDraft updateDraft deleteDraft"],
   ["chat.bsky.group", "createGroup"],
+  ["chat.bsky.actor", "getStatus"],
 ];
 
 /** Collections whose records the client writes. */
