@@ -29,3 +29,16 @@ test("a text goes to the device's translator where there is one, else to the web
     "end",
   ]);
 });
+
+test.each([
+  ["nb-NO", "no"],
+  ["nn", "no"],
+  ["zh-TW", "zh-TW"],
+  ["zh-HK", "zh-TW"],
+  ["zh-Hant-TW", "zh-TW"],
+  ["zh-Hans-HK", "zh"],
+  ["zh-CN", "zh"],
+])("who reads %s gets the translation in %s", (language, target) => {
+  const { opened } = openOn("X11; Linux Chrome/140", [language]);
+  expect(new URL(opened).searchParams.get("tl")).toBe(target);
+});
