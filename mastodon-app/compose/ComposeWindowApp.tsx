@@ -1,31 +1,30 @@
 import { useEffect, useState } from "preact/hooks";
 import { t } from "../core/i18n/t.ts";
 import { Loader } from "../core/kit/Loader.tsx";
+import { LongWait } from "../core/kit/LongWait.tsx";
 import { readHandle } from "../core/kit/people/handle.ts";
+import { forgetHeldPost, readHeldPost } from "../core/shell/heldPost.ts";
 import { nameAccount } from "../core/start/openSession.ts";
 import type { ComposeProps } from "../core/start/sheets.ts";
 import { loadAccountSettings } from "../core/state/settings.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
-import { getUnsentDraftKeys } from "../core/state/unsentDrafts.ts";
 import {
   getCurrentAccount,
   getCurrentAccountKey,
   keepPageAccount,
   setCurrentAccountID,
 } from "../core/storage/accounts.ts";
-import { db } from "../core/storage/databases.ts";
-import { store } from "../core/storage/store.ts";
 import { attempt } from "../core/util/attempt.ts";
+import { FailedLoad } from "../reading/lists/FailedLoad.tsx";
 import { settings } from "../settings.ts";
 import { Compose } from "./Compose.tsx";
-import { getDraftKey, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
 import { findOpener } from "./drafts/handOver.ts";
-import { isDraftRecord, reopenDraft } from "./drafts/reopenDraft.ts";
+import { MissingPostError, reopenWindow } from "./drafts/reopenWindow.ts";
 import "./ComposeWindowApp.css";
 
 /** Speaks for the account of the page that opened this window. False when that has no login any more. */
 function takeAccount(): boolean {
-  const { __ACCOUNT__: wanted } = globalThis;
+  const wanted = globalThis.__ACCOUNT__ ?? readHeldPost()?.account;
   const [id, instance] = wanted?.split("@") ?? [];
   if (id && instance) setCurrentAccountID(id, instance);
   if (!getCurrentAccount()?.accessToken) return false;
@@ -33,14 +32,11 @@ function takeAccount(): boolean {
   return !wanted || getCurrentAccountKey() === wanted;
 }
 
-/** What to compose: what the opener has handed over, or the draft that this window held before it was loaded again. */
+/** What to compose: what the opener has handed over, or what this window held before it was loaded again. */
 async function findRequest(): Promise<ComposeRequest> {
   if (globalThis.__COMPOSE__) return globalThis.__COMPOSE__;
-  const uid = store.session.get(WINDOW_DRAFT);
-  const key = uid && getDraftKey(uid);
-  if (!key || !(await getUnsentDraftKeys()).includes(key)) return {};
-  const record = await db.drafts.get(key);
-  return (isDraftRecord(record) && (await reopenDraft(record))) || {};
+  const held = readHeldPost();
+  return held ? reopenWindow(held) : {};
 }
 
 function getTitle({ editStatus, replyToStatus }: ComposeRequest): string {
@@ -56,21 +52,51 @@ function closeWindow(): void {
   window.close();
 }
 
-type State = { name: "checking" | "signed-out" | "closed" } | { name: "composing"; request: ComposeRequest };
+type State =
+  | { name: "checking" | "signed-out" | "closed" }
+  | { name: "composing"; request: ComposeRequest }
+  | { name: "failed"; error: unknown };
+
+/** Stands in place of a composer that would begin another post than the one that was being written. */
+function FailedReopen({ error, onRetry }: { error: unknown; onRetry: () => void }) {
+  const isMissing = error instanceof MissingPostError;
+  const { status, spoilerText } = (isMissing && error.draft) || {};
+  const written = [spoilerText, status].filter(Boolean).join("\n\n");
+  return (
+    <main class="compose-notice">
+      <FailedLoad
+        text={isMissing ? error.message : t("Unable to load post.")}
+        error={isMissing ? error.cause : error}
+        onRetry={onRetry}
+      />
+      {written && (
+        <blockquote class="compose-written" dir="auto">
+          {written}
+        </blockquote>
+      )}
+    </main>
+  );
+}
 
 /** A window that composes one post. */
 export function ComposeWindowApp() {
   const [state, setState] = useState<State>({ name: "checking" });
 
-  useEffect(() => {
-    async function start() {
-      if (!takeAccount()) return setState({ name: "signed-out" });
-      nameAccount();
-      loadAccountSettings();
-      const request = await findRequest().catch(() => ({}));
+  async function start() {
+    setState({ name: "checking" });
+    if (!takeAccount()) return setState({ name: "signed-out" });
+    nameAccount();
+    loadAccountSettings();
+    try {
+      const request = await findRequest();
       document.title = `${getTitle(request)} / ${settings.MIRELO_CLIENT_NAME}`;
       setState({ name: "composing", request });
+    } catch (error) {
+      setState({ name: "failed", error });
     }
+  }
+
+  useEffect(() => {
     void start();
   }, []);
 
@@ -87,11 +113,19 @@ export function ComposeWindowApp() {
       });
     }
     await result?.fn?.();
-    store.session.del(WINDOW_DRAFT);
+    forgetHeldPost();
     setState({ name: "closed" });
   };
 
-  if (state.name === "checking") return <Loader id="loader-root" aria-label={t("Loading…")} />;
+  if (state.name === "failed") return <FailedReopen error={state.error} onRetry={start} />;
+  if (state.name === "checking") {
+    return (
+      <main class="compose-notice">
+        <Loader id="loader-root" aria-label={t("Loading…")} />
+        <LongWait />
+      </main>
+    );
+  }
   if (state.name === "signed-out") {
     return (
       <main class="compose-notice">

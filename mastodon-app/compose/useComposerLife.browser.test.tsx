@@ -5,11 +5,12 @@ import { initClient } from "../core/api/clients.ts";
 import { stubServer } from "../core/api/testServer.ts";
 import { ModalSheet } from "../core/kit/sheets/ModalSheet.tsx";
 import { clearPage, draw, find } from "../core/kit/testPage.tsx";
+import type { ComposeDraft } from "../core/state/sheetRequests.ts";
 import { createStatus } from "../core/state/testStatuses.ts";
 import { db } from "../core/storage/databases.ts";
 import { createAccount } from "../core/storage/testStorage.ts";
 import { Compose } from "./Compose.tsx";
-import { DraftKeeper, getDraftKey } from "./drafts/DraftKeeper.ts";
+import { DraftKeeper, getDraftKey, readKeptEdit } from "./drafts/DraftKeeper.ts";
 import { isDraftRecord, reopenDraft } from "./drafts/reopenDraft.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
 import { type OpenComposer, useComposerLife } from "./useComposerLife.ts";
@@ -68,6 +69,29 @@ it("an edit that a page has ended with goes on where it was, until it is given u
   await composer?.keeper.remove();
   clearPage();
   await open("Low tide");
+});
+
+it("an edit outlives a page that ends while the edit is being sent, and one that ends before it has come up again", async () => {
+  const editStatus = createStatus("1");
+  let isSilent = false;
+  stubServer(({ url }) => {
+    if (isSilent) return new Promise(() => {});
+    return url.pathname.endsWith("/source") ? { id: "1", text: "Low tide", spoiler_text: "" } : { id: "1" };
+  });
+  let composer: OpenComposer | undefined;
+  const Composer = ({ draftStatus }: { draftStatus?: ComposeDraft }) => {
+    composer = useComposerLife({ editStatus, draftStatus }, false);
+    return null;
+  };
+  draw(<Composer />);
+  await expect.poll(() => composer?.form.state.status).toBe("Low tide");
+  composer?.form.change({ status: "High tide", loadState: "loading" });
+  clearPage();
+  expect(readKeptEdit("1")?.status).toBe("High tide");
+
+  isSilent = true;
+  draw(<Composer draftStatus={{ status: "Higher still" }} />);
+  await expect.poll(() => readKeptEdit("1")?.status).toBe("Higher still");
 });
 
 it("a picture added to an edit outlives the page, and is gone when the edit is given up", async () => {

@@ -2,11 +2,11 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../core/api/clients.ts";
 import { describeError } from "../core/api/describeError.ts";
 import { t } from "../core/i18n/t.ts";
+import { noteHeldPost } from "../core/shell/heldPost.ts";
 import { offerDrafts } from "../core/shell/offerDrafts.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { states } from "../core/state/states.ts";
-import { store } from "../core/storage/store.ts";
-import { DraftKeeper, getDraftKey, readKeptEdit, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
+import { DraftKeeper, getDraftKey, readKeptEdit } from "./drafts/DraftKeeper.ts";
 import { fetchFiles } from "./drafts/reopenDraft.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
 import type { ComposeAttachment } from "./form/fields.ts";
@@ -66,7 +66,14 @@ export function useComposerLife(request: ComposeRequest, isWindow: boolean): Ope
 
   useEffect(() => {
     void loadSource(form);
-    if (isWindow && !request.editStatus) store.session.set(WINDOW_DRAFT, form.uid);
+    let heldQuote: unknown;
+    const noteQuote = () => {
+      const quoteStatus = form.activeQuote;
+      if (!isWindow || !isOpen.current || quoteStatus === heldQuote) return;
+      heldQuote = quoteStatus;
+      noteHeldPost({ ...request, quoteStatus }, form.uid);
+    };
+    noteQuote();
     const save = () => void keeper.saveComposerDraft();
     /** Phones end hidden pages without another word. */
     const saveAtEnd = () => {
@@ -83,6 +90,7 @@ export function useComposerLife(request: ComposeRequest, isWindow: boolean): Ope
     let fileCount = form.state.mediaAttachments.length;
     // Bytes take too long to write when the page already ends.
     const unsubscribe = form.subscribe(() => {
+      noteQuote();
       const { length } = form.state.mediaAttachments;
       if (length > fileCount) save();
       fileCount = length;

@@ -8,6 +8,7 @@ import { isRecord } from "../../core/util/isRecord.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import { wait } from "../../core/util/wait.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
+import { type ComposeAttachment, readAttachments } from "../form/fields.ts";
 import { deleteLooseFiles, keepFile } from "./draftFiles.ts";
 
 export interface DraftRecord {
@@ -23,9 +24,6 @@ export interface DraftRecord {
 /** A database that doesn't answer must not keep anybody from posting. */
 const LONGEST_WAIT_MS = 2000;
 
-/** The per-tab key under which a compose window names its draft, for when it is loaded again */
-export const WINDOW_DRAFT = "composeDraft";
-
 export const getDraftKey = (uid: string) => `${getCurrentAccountKey()}#${uid}`;
 
 const getEditKey = (postID: string) => `edit ${getDraftKey(postID)}`;
@@ -35,8 +33,8 @@ const isDraft = (value: unknown): value is ComposeDraft => isRecord(value);
 export const readKeptEdit = (postID: string) => store.session.getJSON(getEditKey(postID), isDraft);
 
 /** The bytes lie beside the record, and addresses of files are new at every start. */
-const leaveOutBytes = ({ state }: ComposeForm) =>
-  state.mediaAttachments.map(({ fileData, url, ...rest }) => (fileData ? rest : { ...rest, url }));
+const leaveOutBytes = (attachments: readonly ComposeAttachment[]) =>
+  attachments.map(({ fileData, url, ...rest }) => (fileData ? rest : { ...rest, url }));
 
 function createRecord(key: string, form: ComposeForm): Omit<DraftRecord, "updatedAt"> {
   const answered = form.request.replyToStatus;
@@ -45,7 +43,7 @@ function createRecord(key: string, form: ComposeForm): Omit<DraftRecord, "update
   return {
     key,
     replyTo: answered && id && username && acct ? { id: answered.id, account: { id, username, acct } } : null,
-    draftStatus: { ...draft, mediaAttachments: leaveOutBytes(form) },
+    draftStatus: { ...draft, mediaAttachments: leaveOutBytes(draft.mediaAttachments) },
     quote: form.activeQuote && { id: form.activeQuote.id },
     state: "unsaved",
   };
@@ -109,12 +107,12 @@ export class DraftKeeper {
       if (this.#kept === record) this.#kept = undefined;
     });
     // After the record, without which they would be taken for loose.
-    this.#writeFiles();
+    this.#writeFiles(this.#form.state.mediaAttachments);
     await written;
   }
 
-  #writeFiles(): void {
-    for (const attachment of this.#form.state.mediaAttachments) {
+  #writeFiles(attachments: readonly ComposeAttachment[]): void {
+    for (const attachment of attachments) {
       if (!attachment.fileData || this.#keptFiles.has(attachment.uid)) continue;
       this.#keptFiles.add(attachment.uid);
       // Once only: a phone without room for a film has none a moment later.
@@ -123,12 +121,13 @@ export class DraftKeeper {
   }
 
   #writeEdit(postID: string): void {
-    // Its text may not have come yet.
-    if (this.#form.state.loadState === "loading") return;
-    const mediaAttachments = leaveOutBytes(this.#form).map(({ file, ...rest }) => rest);
-    const draft = { ...this.#form.toDraft(), mediaAttachments };
-    store.session.setJSON(getEditKey(postID), draft);
-    this.#writeFiles();
+    // Until the post has come there is only what the composer was given.
+    const draft = this.#form.hasPost ? this.#form.toDraft() : this.#form.request.draftStatus;
+    if (!draft) return;
+    const attachments = readAttachments(draft.mediaAttachments);
+    const mediaAttachments = leaveOutBytes(attachments).map(({ file, ...rest }) => rest);
+    store.session.setJSON(getEditKey(postID), { ...draft, mediaAttachments });
+    this.#writeFiles(attachments);
   }
 
   /** For what must be on record before a request goes out; a silent database holds it up for a moment only. */

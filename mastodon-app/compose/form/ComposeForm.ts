@@ -38,6 +38,8 @@ export class ComposeForm {
   readonly request: ComposeRequest;
   /** Where to go on writing, unless at the end */
   readonly caret: number | undefined;
+  /** Whether the post that is edited has come, or can't be had */
+  hasPost = false;
   /** How new the edited post was when its text came; tells whether it has changed since. */
   editedAt: string | null = null;
   /** Whether a try to send the edit is known to have reached the post, though its answer was lost */
@@ -107,6 +109,7 @@ export class ComposeForm {
     if (!draftStatus) this.#seen = [fields];
     else if (draftStatus.seen) this.#seen = draftStatus.seen.map((seen) => applyDraft(fields, seen));
     this.editedAt = post.editedAt ?? null;
+    this.hasPost = true;
     this.change({
       ...(draftStatus ? applyDraft(fields, draftStatus) : fields),
       sourceText: source?.text,

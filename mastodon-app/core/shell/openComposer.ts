@@ -5,6 +5,7 @@ import { states } from "../state/states.ts";
 import { attempt } from "../util/attempt.ts";
 import { getClientAddress } from "../util/clientAddress.ts";
 import { toPlain } from "../util/toPlain.ts";
+import { noteHeldPost } from "./heldPost.ts";
 import { preloadCompose } from "./LazyCompose.tsx";
 
 const TOAST_MS = 5000;
@@ -53,5 +54,6 @@ export function openComposeWindow(request: ComposeRequest): Window | undefined {
   // The tab may have been given another account since this page was loaded.
   opened.__ACCOUNT__ = globalThis.__ACCOUNT__;
   handOver(request, opened);
+  noteHeldPost(request, request.draftStatus?.uid, opened);
   return opened;
 }

@@ -125,7 +125,7 @@ function readQuote(
 }
 
 /** Some servers send the quoted post itself as the quote. */
-function getQuotedStatus({ quote }: StoredStatus): Status | undefined {
+export function getQuotedStatus({ quote }: StoredStatus): Status | undefined {
   if (!quote) return undefined;
   if (isStatus(quote)) return quote;
   return ("quotedStatus" in quote && quote.quotedStatus) || undefined;
