@@ -2,16 +2,7 @@ import type { ReactNode } from "react";
 import { useNostr } from "../providers/contexts/NostrContext.ts";
 import { useMessages } from "../providers/hooks/useMessages.ts";
 import type { AccountPointer } from "../services/settings/account.ts";
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "../ui/overlays/AlertDialog.tsx";
+import { Question } from "../ui/overlays/Question.tsx";
 import { LogoutQuestion } from "./LogoutQuestion.tsx";
 
 interface RemoveAccountDialogProps {
@@ -27,22 +18,15 @@ export function RemoveAccountDialog({ account, onClose, children }: RemoveAccoun
   const t = useMessages();
   const { removeAccount } = useNostr();
   return (
-    <AlertDialog open={account !== null} onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{t("Logout")}</AlertDialogTitle>
-          <AlertDialogDescription>
-            <LogoutQuestion account={account} />
-          </AlertDialogDescription>
-        </AlertDialogHeader>
-        <div className="account-row account-removed">{children}</div>
-        <AlertDialogFooter>
-          <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
-          <AlertDialogAction variant="destructive" onClick={() => account && removeAccount(account)}>
-            {t("Logout")}
-          </AlertDialogAction>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <Question
+      isOpen={account !== null}
+      setOpen={(isOpen) => isOpen || onClose()}
+      title={t("Logout")}
+      text={<LogoutQuestion account={account} />}
+      yes={t("Logout")}
+      onYes={() => account && removeAccount(account)}
+    >
+      <div className="account-row account-removed">{children}</div>
+    </Question>
   );
 }

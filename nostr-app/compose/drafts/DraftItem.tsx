@@ -15,15 +15,7 @@ import { parsePoll } from "../../services/events/polls.ts";
 import { getFirstTagValue } from "../../services/events/tags.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "../../ui/overlays/AlertDialog.tsx";
+import { Question } from "../../ui/overlays/Question.tsx";
 import { getDraftDisplayEvent, getDraftParentEvent } from "./draftPreview.ts";
 import { postDraftService } from "./postDraftService.ts";
 import "./DraftItem.css";
@@ -100,32 +92,6 @@ function WrittenItem({ draft, onEdit }: { draft: WrittenDraft; onEdit: () => voi
   );
 }
 
-interface DeleteQuestionProps {
-  isOpen: boolean;
-  onAnswer: (isWanted: boolean) => void;
-}
-
-/** Before a post goes from the list that others may be reading already. */
-function DeleteQuestion({ isOpen, onAnswer }: DeleteQuestionProps) {
-  const t = useMessages();
-  return (
-    <AlertDialog open={isOpen} onOpenChange={(open) => !open && onAnswer(false)}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{t("Some relays may have this note already")}</AlertDialogTitle>
-          <AlertDialogDescription>{t('"Delete" removes it from this device only.')}</AlertDialogDescription>
-        </AlertDialogHeader>
-        <AlertDialogFooter>
-          <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
-          <Button variant="destructive" onClick={() => onAnswer(true)}>
-            {t("Delete")}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
-  );
-}
-
 /** A highlight's content is somebody else's, and a poll's is only its question. */
 function getWrittenText(event: NostrEvent): string {
   const options = event.kind === AdditionalKind.POLL ? (parsePoll(event)?.options ?? []) : [];
@@ -183,12 +149,13 @@ function FailedItem({ post }: { post: SignedPost }) {
           {t("Retry")}
         </Button>
       </div>
-      <DeleteQuestion
+      <Question
         isOpen={isAsking}
-        onAnswer={(isWanted) => {
-          setIsAsking(false);
-          if (isWanted) deleteEntry(post.id);
-        }}
+        setOpen={setIsAsking}
+        title={t("Some relays may have this note already")}
+        text={t('"Delete" removes it from this device only.')}
+        yes={t("Delete")}
+        onYes={() => deleteEntry(post.id)}
       />
     </li>
   );

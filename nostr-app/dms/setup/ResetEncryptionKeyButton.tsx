@@ -2,16 +2,7 @@ import { RotateCcw } from "lucide-react";
 import { useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "../../ui/overlays/AlertDialog.tsx";
+import { Question } from "../../ui/overlays/Question.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 
 interface ResetEncryptionKeyButtonProps {
@@ -41,24 +32,16 @@ export function ResetEncryptionKeyButton({ onConfirm, className }: ResetEncrypti
         {isResetting ? <Spinner /> : <RotateCcw aria-hidden />}
         {t(isResetting ? "Resetting..." : "Reset Encryption Key")}
       </Button>
-      <AlertDialog open={isAsking} onOpenChange={setIsAsking}>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle>{t("Reset Encryption Key")}</AlertDialogTitle>
-            <AlertDialogDescription>
-              {t(
-                "This action cannot be undone. After resetting, messages encrypted with the old key can no longer be decrypted, but the chat history already saved on this device will not be lost.",
-              )}
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          <AlertDialogFooter>
-            <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
-            <AlertDialogAction variant="destructive" onClick={handleConfirm}>
-              {t("Reset")}
-            </AlertDialogAction>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <Question
+        isOpen={isAsking}
+        setOpen={setIsAsking}
+        title={t("Reset Encryption Key")}
+        text={t(
+          "This action cannot be undone. After resetting, messages encrypted with the old key can no longer be decrypted, but the chat history already saved on this device will not be lost.",
+        )}
+        yes={t("Reset")}
+        onYes={handleConfirm}
+      />
     </>
   );
 }

@@ -3,16 +3,7 @@ import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "../../ui/overlays/AlertDialog.tsx";
+import { Question } from "../../ui/overlays/Question.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import "./FollowButton.css";
 
@@ -61,22 +52,14 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
       >
         {getLabel()}
       </Button>
-      <AlertDialog open={isAsking} onOpenChange={setIsAsking}>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle>{t("Unfollow")}?</AlertDialogTitle>
-            <AlertDialogDescription>
-              {t("Are you sure you want to unfollow this user?")}
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          <AlertDialogFooter>
-            <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
-            <AlertDialogAction variant="destructive" onClick={() => update(unfollow)}>
-              {t("Unfollow")}
-            </AlertDialogAction>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <Question
+        isOpen={isAsking}
+        setOpen={setIsAsking}
+        title={`${t("Unfollow")}?`}
+        text={t("Are you sure you want to unfollow this user?")}
+        yes={t("Unfollow")}
+        onYes={() => update(unfollow)}
+      />
     </span>
   );
 }

@@ -7,14 +7,11 @@ import { AlertDialogKitContext, useKit } from "./kits.ts";
 import { lazyDialog } from "./lazyDialog.tsx";
 import { OverlayFooter, OverlayHeader } from "./OverlayParts.tsx";
 import { usePanelProps } from "./PanelOpener.ts";
-import { PanelTrigger } from "./PanelTrigger.tsx";
 
 const AlertDialogPanel = lazyDialog(async () => (await import("./AlertDialogPanel.tsx")).AlertDialogPanel);
 
 /** A question that a press beside it doesn't close. Back means no. */
 export const AlertDialog = (props: DialogProps) => <Dialog {...props} />;
-
-export const AlertDialogTrigger = PanelTrigger;
 
 export function AlertDialogContent(props: ComponentProps<typeof Kit.Content>) {
   const panel = usePanelProps();

@@ -13,17 +13,7 @@ import { Input } from "../../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  AlertDialogTrigger,
-} from "../../../ui/overlays/AlertDialog.tsx";
+import { Question } from "../../../ui/overlays/Question.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
 import { SettingsPageContainer, SettingsSection } from "../../../ui/settings/SettingsBlocks.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
@@ -146,6 +136,7 @@ function ConnectSection() {
 function ConnectionSection() {
   const t = useMessages();
   const { walletInfo } = useZap();
+  const [isAsking, setIsAsking] = useState(false);
 
   async function handleDisconnect() {
     try {
@@ -161,25 +152,21 @@ function ConnectionSection() {
         title={t("Connected wallet")}
         trailing={<span className="wallet-name">{walletInfo?.node.alias}</span>}
       />
-      <AlertDialog>
-        <AlertDialogTrigger asChild>
-          <SettingsRow title={t("Disconnect Wallet")} destructive chevron clickable />
-        </AlertDialogTrigger>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle>{t("Are you absolutely sure?")}</AlertDialogTitle>
-            <AlertDialogDescription>
-              {t("You will not be able to send zaps to others.")}
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          <AlertDialogFooter>
-            <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
-            <AlertDialogAction variant="destructive" onClick={handleDisconnect}>
-              {t("Disconnect")}
-            </AlertDialogAction>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <SettingsRow
+        title={t("Disconnect Wallet")}
+        destructive
+        chevron
+        clickable
+        onClick={() => setIsAsking(true)}
+      />
+      <Question
+        isOpen={isAsking}
+        setOpen={setIsAsking}
+        title={t("Are you absolutely sure?")}
+        text={t("You will not be able to send zaps to others.")}
+        yes={t("Disconnect")}
+        onYes={handleDisconnect}
+      />
     </SettingsSection>
   );
 }
