@@ -28,11 +28,20 @@ function listLanguages(current: string) {
   }).sort((a, b) => collator.compare(a.common, b.common) || collator.compare(a.code, b.code));
 }
 
+/** The one in the address would count again after the next reload. */
+function forgetAddressLang(): void {
+  const address = new URL(location.href);
+  if (!address.searchParams.has("lang")) return;
+  address.searchParams.delete("lang");
+  history.replaceState(history.state, "", address);
+}
+
 export function LangSelector() {
   const current = getInterfaceLanguage();
 
   function handleChange({ currentTarget }: { currentTarget: HTMLSelectElement }) {
     store.local.set("lang", currentTarget.value);
+    forgetAddressLang();
     void activateLang(currentTarget.value);
   }
 

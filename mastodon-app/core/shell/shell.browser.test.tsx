@@ -169,6 +169,38 @@ describe("shortcuts", () => {
     expect(states.shortcuts).toHaveLength(4);
   });
 
+  it("are changed and removed where they are by now, not where another tab has put others", async () => {
+    const [likes, bookmarks, lists] = [
+      { type: "favourites" },
+      { type: "bookmarks" },
+      { type: "list", id: "" },
+    ];
+    await change({ shortcuts: [likes, bookmarks, lists], showShortcutsSettings: true });
+    const edit = async (button: string, shortcuts: object[]) => {
+      const row = page.getByRole("listitem").filter({ hasText: "Lists" });
+      await row.getByRole("button", { name: "Edit" }).click();
+      await change({ shortcuts });
+      await page.getByRole("button", { name: button }).click();
+      await expect.poll(() => document.querySelector("#shortcut-settings-form")).toBeNull();
+    };
+    await edit("Save", [lists, likes, bookmarks]);
+    expect(states.shortcuts).toEqual([lists, likes, bookmarks]);
+    await edit("Remove", [bookmarks, lists, likes]);
+    expect(states.shortcuts).toEqual([bookmarks, likes]);
+    await change({ shortcuts: [likes, bookmarks, lists] });
+    await edit("Remove", [likes, bookmarks]);
+    expect(states.shortcuts).toEqual([likes, bookmarks]);
+    await change({ shortcuts: [likes, bookmarks, lists] });
+    await edit("Save", [likes]);
+    expect(states.shortcuts).toEqual([likes, lists]);
+  });
+
+  it("say that their list is gone", async () => {
+    stubServer(() => new Response('{"error":"Record not found"}', { status: 404 }));
+    await change({ shortcuts: [{ type: "list", id: "78" }], showShortcutsSettings: true });
+    await expect.element(page.getByText("Deleted list")).toBeVisible();
+  });
+
   it("go down step by step with one key, and up again", async () => {
     const types = () => states.shortcuts.map((shortcut) => shortcut?.type);
     await change({ shortcuts: [{ type: "favourites" }, { type: "bookmarks" }, { type: "trending" }] });

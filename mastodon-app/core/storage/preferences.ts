@@ -22,6 +22,9 @@ export const getPreferences = memoize(
   { expires: 60_000 },
 );
 
+// Another tab may have stored new ones.
+globalThis.addEventListener?.("storage", () => getPreferences.cache.clear());
+
 export function setPreferences(preferences: Preferences): void {
   getPreferences.cache.clear();
   store.account.set("preferences", preferences);

@@ -5,8 +5,9 @@ const LATEST_MS = 2_160 * 3_600_000;
 const RENEWAL_MS = 10_000;
 const MINUTE_MS = 60_000;
 
-/** A moment as a field for local dates takes it, to the minute. */
-function toLocalText(ms: number, offsetMinutes: number): string {
+/** A moment as a field for local dates takes it, to the minute, on the clock of its own day. */
+export function toLocalText(ms: number): string {
+  const offsetMinutes = new Date(ms).getTimezoneOffset();
   return new Date(ms - offsetMinutes * MINUTE_MS).toISOString().slice(0, 16);
 }
 
@@ -28,15 +29,14 @@ export function ScheduledAtField({ scheduledAt, setScheduledAt }: ScheduledAtFie
   }, []);
   if (!initial.current) return null;
 
-  const offset = initial.current.getTimezoneOffset();
   return (
     <input
       type="datetime-local"
       name="scheduledAt"
       required
-      defaultValue={toLocalText(initial.current.getTime(), offset)}
-      min={toLocalText(nowMs + SOONEST_MS, offset)}
-      max={toLocalText(nowMs + LATEST_MS, offset)}
+      defaultValue={toLocalText(initial.current.getTime())}
+      min={toLocalText(nowMs + SOONEST_MS)}
+      max={toLocalText(nowMs + LATEST_MS)}
       onChange={({ currentTarget }) => {
         const date = new Date(currentTarget.value);
         setScheduledAt(Number.isNaN(date.getTime()) ? null : date);

@@ -34,6 +34,13 @@ async function loadFor(...languages: string[]) {
   };
 }
 
+it("a field for dates gives back the moment that it got, on both sides of a change of the clocks", async () => {
+  const { toLocalText } = await import("./ScheduledAtField.tsx");
+  for (const moment of ["2027-03-13T12:00:00-05:00", "2027-03-14T12:00:00-04:00"]) {
+    expect(new Date(toLocalText(Date.parse(moment)))).toEqual(new Date(moment));
+  }
+});
+
 describe("niceDateTime", () => {
   it("writes an English date as people do where the user lives", async () => {
     expect((await loadFor("en-GB", "en")).niceDateTime("2026-03-05T10:00:00-05:00")).toBe("5 Mar, 10:00");

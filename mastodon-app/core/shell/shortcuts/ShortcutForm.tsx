@@ -5,8 +5,9 @@ import { Icon } from "../../kit/icons/Icon.tsx";
 import { Sheet } from "../../kit/sheets/Sheet.tsx";
 import { fetchFollowedTags } from "../../state/followedTags.ts";
 import { getLists } from "../../state/lists.ts";
-import { type Shortcut, states } from "../../state/states.ts";
+import type { Shortcut } from "../../state/states.ts";
 import { cleanServerName } from "../../util/domain.ts";
+import { replaceShortcut } from "./replaceShortcut.ts";
 import {
   readShortcut,
   SHORTCUT_TYPE_NOTES,
@@ -20,7 +21,6 @@ import {
 export interface ShortcutFormProps {
   /** The one to change; absent for a new one */
   shortcut?: Shortcut;
-  shortcutIndex?: number;
   disabled?: boolean;
   onSubmit: (outcome: { result: Shortcut; mode: "edit" | "add" }) => void;
   onClose?: () => void;
@@ -89,13 +89,7 @@ function readForm(form: HTMLFormElement): Shortcut | null {
 }
 
 /** Adds a shortcut, or changes one. */
-export function ShortcutForm({
-  shortcut,
-  shortcutIndex,
-  disabled = false,
-  onSubmit,
-  onClose,
-}: ShortcutFormProps) {
+export function ShortcutForm({ shortcut, disabled = false, onSubmit, onClose }: ShortcutFormProps) {
   const known = readShortcut(shortcut);
   const [type, setType] = useState<ShortcutType | "">(known?.type ?? "");
   const [lists, setLists] = useState<mastodon.v1.List[]>([]);
@@ -129,7 +123,7 @@ export function ShortcutForm({
   }
 
   function remove() {
-    states.shortcuts = states.shortcuts.filter((_, index) => index !== shortcutIndex);
+    if (shortcut) replaceShortcut(shortcut);
     onClose?.();
   }
 

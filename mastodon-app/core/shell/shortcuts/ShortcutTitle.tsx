@@ -1,26 +1,27 @@
-import { useEffect, useMemo, useState } from "preact/hooks";
+import { useEffect, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
+import { nullIfMissing } from "../../api/isMissing.ts";
 import { t } from "../../i18n/t.ts";
 import { states } from "../../state/states.ts";
-import type { ShortcutInfo } from "./shortcutTypes.ts";
+import type { FetchedTitle, ShortcutInfo } from "./shortcutTypes.ts";
 
-/** A text that may still be on its way; the one before stays until it comes, or when it never does. */
-function AsyncText({ children }: { children: string | Promise<string> }) {
-  const [arrived, setArrived] = useState<string>();
+/** A text on its way; the one before stays until it comes, or when it never does. */
+function FetchedText({ fetchText, gone }: FetchedTitle) {
+  const { listChanges } = useSnapshot(states);
+  const [arrived, setArrived] = useState<string | null>();
 
   useEffect(() => {
-    if (typeof children === "string") return;
     let isWanted = true;
-    children.then(
+    nullIfMissing(fetchText()).then(
       (text) => isWanted && setArrived(text),
       () => {},
     );
     return () => {
       isWanted = false;
     };
-  }, [children]);
+  }, [listChanges]);
 
-  return typeof children === "string" ? children : arrived;
+  return <>{arrived === null ? t(gone) : arrived}</>;
 }
 
 interface ShortcutTitleProps {
@@ -29,11 +30,6 @@ interface ShortcutTitleProps {
 }
 
 export function ShortcutTitle({ title }: ShortcutTitleProps) {
-  const { listChanges } = useSnapshot(states);
-  const fetched = useMemo(
-    () => (typeof title === "object" && "fetchText" in title ? title.fetchText() : ""),
-    [listChanges],
-  );
-  if (typeof title === "string") return t(title);
-  return <AsyncText>{"text" in title ? title.text : fetched}</AsyncText>;
+  if (typeof title === "string") return <>{t(title)}</>;
+  return "text" in title ? <>{title.text}</> : <FetchedText {...title} />;
 }

@@ -7,6 +7,7 @@ import { Icon } from "../../kit/icons/Icon.tsx";
 import { ModalSheet } from "../../kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../kit/sheets/Sheet.tsx";
 import { type Shortcut, states } from "../../state/states.ts";
+import { replaceShortcut } from "./replaceShortcut.ts";
 import { ShortcutForm } from "./ShortcutForm.tsx";
 import { ShortcutsImportExport } from "./ShortcutsImportExport.tsx";
 import { ShortcutTitle } from "./ShortcutTitle.tsx";
@@ -90,7 +91,7 @@ function keepFocus(button: HTMLButtonElement): void {
 interface ListProps {
   rows: Row[];
   mode: string | null;
-  onEdit: (row: Row) => void;
+  onEdit: (shortcut: Shortcut) => void;
 }
 
 function ShortcutList({ rows, mode, onEdit }: ListProps) {
@@ -140,7 +141,7 @@ function ShortcutList({ rows, mode, onEdit }: ListProps) {
               >
                 <Icon icon="arrow-down" alt={t("Move down")} />
               </button>
-              <button type="button" class="icon-btn" onClick={() => onEdit(row)}>
+              <button type="button" class="icon-btn" onClick={() => onEdit(row.shortcut)}>
                 <Icon icon="pencil" alt={t("Edit")} />
               </button>
             </span>
@@ -172,7 +173,7 @@ function EmptyHint({ isColumns }: { isColumns: boolean }) {
   );
 }
 
-type Nested = { form: Row | null } | "import" | null;
+type Nested = { form: Shortcut | null } | "import" | null;
 
 /** Where the shortcuts are chosen and put in order, and the way they show. */
 export function ShortcutsSettings({ onClose }: { onClose?: () => void }) {
@@ -186,9 +187,8 @@ export function ShortcutsSettings({ onClose }: { onClose?: () => void }) {
 
   function save(result: Shortcut) {
     const edited = typeof nested === "object" ? nested?.form : null;
-    states.shortcuts = edited
-      ? states.shortcuts.map((each, index) => (index === edited.index ? result : each))
-      : [...states.shortcuts, result];
+    if (edited) replaceShortcut(edited, result);
+    else states.shortcuts = [...states.shortcuts, result];
   }
 
   const title = (
@@ -231,8 +231,7 @@ export function ShortcutsSettings({ onClose }: { onClose?: () => void }) {
             <ShortcutsImportExport shortcuts={shortcuts} onClose={closeNested} />
           ) : (
             <ShortcutForm
-              shortcut={nested.form?.shortcut}
-              shortcutIndex={nested.form?.index}
+              shortcut={nested.form ?? undefined}
               onSubmit={({ result }) => save(result)}
               onClose={closeNested}
             />

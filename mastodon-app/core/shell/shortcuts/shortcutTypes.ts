@@ -100,10 +100,16 @@ const fetchAccountTitle = memoizeAsync(async (id: string): Promise<string> => {
 
 type Fields = Record<string, string>;
 
+export interface FetchedTitle {
+  fetchText: () => Promise<string>;
+  /** Stands there when the server has no such thing any more */
+  gone: Message;
+}
+
 export interface ShortcutInfo {
   id: string;
   /** A message, a text as it is, or one that has to be asked for */
-  title: Message | { text: string } | { fetchText: () => Promise<string> };
+  title: Message | { text: string } | FetchedTitle;
   subtitle?: string;
   path: string;
   icon: string;
@@ -129,7 +135,7 @@ const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: numb
   notifications: plain("notifications", msg("Notifications"), "/notifications", "notification"),
   list: ({ id }) => ({
     id: id ? "list" : "lists",
-    title: id ? { fetchText: () => getListTitle(id) } : msg("Lists"),
+    title: id ? { fetchText: () => getListTitle(id), gone: msg("Deleted list") } : msg("Lists"),
     path: id ? `/l/${id}` : "/l",
     icon: "list",
     excludeViewMode: id ? undefined : COLUMNS,
@@ -167,7 +173,7 @@ const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: numb
   },
   "account-statuses": ({ id = "" }) => ({
     id: "account-statuses",
-    title: { fetchText: () => fetchAccountTitle(id) },
+    title: { fetchText: () => fetchAccountTitle(id), gone: msg("Account") },
     path: `/${getInstance({})}/a/${id}`,
     icon: "user",
   }),
