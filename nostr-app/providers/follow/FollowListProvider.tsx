@@ -1,21 +1,18 @@
-import type { NostrEvent } from "nostr-tools/core";
 import { Contacts } from "nostr-tools/kinds";
 import { type ReactNode, useMemo } from "react";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { createFollowListDraftEvent } from "../../services/events/listDrafts.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
-import { clientService } from "../../services/singletons.ts";
 import { FollowListContext } from "../contexts/FollowListContext.ts";
-import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
-import { guardAccount } from "../guardAccount.ts";
+import { useNostr } from "../contexts/NostrContext.ts";
 import { useLatest } from "../hooks/useLatest.ts";
+import { changeOwnList } from "../ownListChange.ts";
 import { showFailure } from "../showFailure.ts";
 
 /** A follow that comes late is better than a list of hundreds that is lost. */
 const PATIENCE_MS = 8000;
 
-/** Gives the list's new tags, or nothing when it is as wanted. */
-type Change = (event: NostrEvent | null) => string[][] | undefined;
+type Change = (tags: string[][], isThere: boolean) => string[][] | undefined;
 
 const isFollowOf =
   (pubkey: string) =>
@@ -24,42 +21,18 @@ const isFollowOf =
 
 const addPubkey =
   (pubkey: string): Change =>
-  (event) => {
-    if (event?.tags.some(isFollowOf(pubkey))) return undefined;
-    if (!event && !window.confirm(lookupMessage("FollowListNotFoundConfirmation"))) return undefined;
-    return [...(event?.tags ?? []), ["p", pubkey]];
+  (tags, isThere) => {
+    if (tags.some(isFollowOf(pubkey))) return undefined;
+    if (!isThere && !window.confirm(lookupMessage("FollowListNotFoundConfirmation"))) return undefined;
+    return [...tags, ["p", pubkey]];
   };
 
 const removePubkey =
   (pubkey: string): Change =>
-  (event) => {
+  (tags) => {
     const isThis = isFollowOf(pubkey);
-    return event?.tags.some(isThis) ? event.tags.filter((tag) => !isThis(tag)) : undefined;
+    return tags.some(isThis) ? tags.filter((tag) => !isThis(tag)) : undefined;
   };
-
-async function changeFollowList(nostr: NostrValue, change: Change): Promise<void> {
-  const { pubkey, followAccount, publish, updateFollowListEvent } = nostr;
-  if (!pubkey) return;
-  const checkAccount = guardAccount(followAccount);
-  await clientService.changeOwnEvent({
-    pubkey,
-    kind: Contacts,
-    patienceMs: PATIENCE_MS,
-    confirmsFirst: true,
-    async change(event) {
-      checkAccount();
-      const tags = change(event);
-      if (tags) return createFollowListDraftEvent(tags, event?.content);
-      // Another device has done it already, and this one doesn't show it yet.
-      if (event) await updateFollowListEvent(event);
-      return undefined;
-    },
-    async save(draft) {
-      checkAccount();
-      await updateFollowListEvent(await publish(draft));
-    },
-  });
-}
 
 /** Whom the user follows. */
 export function FollowListProvider({ children }: { children: ReactNode }) {
@@ -74,7 +47,15 @@ export function FollowListProvider({ children }: { children: ReactNode }) {
   const actions = useMemo(() => {
     const run = async (whatFailed: string, change: Change) => {
       try {
-        await changeFollowList(getNostr(), change);
+        const nostr = getNostr();
+        await changeOwnList(nostr, {
+          kind: Contacts,
+          patienceMs: PATIENCE_MS,
+          confirmsFirst: true,
+          change,
+          createDraft: createFollowListDraftEvent,
+          update: nostr.updateFollowListEvent,
+        });
       } catch (error) {
         showFailure(lookupMessage(whatFailed), error);
       }
