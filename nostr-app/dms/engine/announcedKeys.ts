@@ -17,8 +17,8 @@ interface Refresh {
 }
 
 /** One without a network has found nothing out. */
-const isOver = ({ atMs, startMs }: Refresh): boolean =>
-  Date.now() - atMs >= REFRESH_PAUSE_MS || hasComeOnlineSince(startMs);
+const isOver = ({ atMs, startMs }: Refresh, pauseMs: number): boolean =>
+  Date.now() - atMs >= pauseMs || hasComeOnlineSince(startMs);
 
 export type AnnouncedKeys = ReturnType<typeof createAnnouncedKeys>;
 
@@ -27,12 +27,12 @@ export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
   const refreshes = new BoundedMap<string, Refresh>({ maxSize: 1000 });
 
   /**
-   * Asks the relays with which key and on which relays somebody gets messages, unless they were asked lately. Never
-   * fails: when none answers, what is stored still counts.
+   * Asks the relays with which key and on which relays somebody gets messages, unless they were asked so short a time
+   * ago. Never fails: when none answers, what is stored still counts.
    */
-  async function refresh(pubkey: string, isForced = false): Promise<void> {
+  async function refresh(pubkey: string, pauseMs = REFRESH_PAUSE_MS): Promise<void> {
     let last = refreshes.get(pubkey);
-    if (isForced || !last || isOver(last)) {
+    if (!last || isOver(last, pauseMs)) {
       const end = Promise.allSettled([
         client.fetchEncryptionKeyAnnouncementEvent(pubkey, false, true),
         client.fetchDmRelaysEvent(pubkey, false, true),

@@ -298,6 +298,52 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => later.readTexts(ada)).toEqual(["one", "two"]);
   });
 
+  test.each([
+    ["relays", "all relays know it"],
+    ["relays", "only the slowest relay knows it"],
+    ["key", "all relays know it"],
+    ["key", "only the slowest relay knows it"],
+  ])("a friend with other %s since a moment gets the next message, when %s", async (change, knowledge) => {
+    const name = `dm-since-${change}-${knowledge.startsWith("all")}`;
+    const [home, slow, next] = ["home", "slow", "next"].map((each) => getTestRelay(`${name}-${each}`));
+    if (!home || !slow || !next) throw new Error("Three relays are needed");
+    const ada = await startReadyDevice([home], [home, slow]);
+    const bo = await startReadyDevice([home], [home, slow]);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["one"]);
+    bo.dms.destroy();
+    const { pubkey: newKey } = createPerson();
+    const news = bo.person.sign({
+      created_at: Math.floor(Date.now() / 1000) + 1,
+      ...(change === "key"
+        ? { kind: 10044, tags: [["n", newKey]] }
+        : { kind: 10050, tags: [["relay", next.url]] }),
+    });
+    await slow.behave({ delayMs: 500 });
+    await slow.publish(news);
+    if (knowledge.startsWith("all")) await home.publish(news);
+    const now = Date.now;
+    vi.spyOn(Date, "now").mockImplementation(() => now() + 11_000);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
+    const findWraps = () =>
+      change === "key" ? home.stored({ "#p": [newKey] }) : next.stored({ kinds: [1059] });
+    await expect.poll(findWraps, { timeout: 15_000 }).toHaveLength(2);
+  });
+
+  test("a device that stays open listens where another one of the account has moved to", async () => {
+    const [home, next] = [getTestRelay("dm-own-moved-home"), getTestRelay("dm-own-moved-next")];
+    const ada = await startReadyDevice([home]);
+    const bo = await startReadyDevice([home]);
+    const tags = [["relay", next.url]];
+    const createdAt = Math.floor(Date.now() / 1000) + 1;
+    await home.publish(bo.person.sign({ kind: 10050, tags, created_at: createdAt }));
+    const now = Date.now;
+    vi.spyOn(Date, "now").mockImplementation(() => now() + 61_000);
+    document.dispatchEvent(new Event("visibilitychange"));
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "over here");
+    await expect.poll(() => bo.readTexts(ada), { timeout: 15_000 }).toEqual(["over here"]);
+  });
+
   test("what was written without a network goes out when it is back, also after a refresh", async () => {
     const relays = [getTestRelay("dm-tunnel")];
     const ada = await startReadyDevice(relays);

@@ -17,6 +17,11 @@ const REQUEST_KINDS: readonly number[] = [
   AdditionalKind.KEY_TRANSFER,
 ];
 
+/** Another device may choose other relays for the account while this one listens at the old ones. */
+const RELAYS_LAST_MS = 600_000;
+/** Whoever comes back to the page should not miss what is written to the new ones. */
+const RELAYS_LAST_ON_RETURN_MS = 60_000;
+
 /** Whoever has not answered so many in a row is probably away, and is asked again on coming back to the page. */
 const LOGINS_UNTIL_AWAY = 4;
 
@@ -141,11 +146,18 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
   }
 
   /** Another device may have chosen other relays for the account. */
-  async function followRelays(run: EngineRun, relayUrls: string[], isForced = false): Promise<void> {
+  async function followRelays(run: EngineRun, relayUrls: string[], pauseMs?: number): Promise<void> {
     const { account, keypair, signal } = run;
-    await refresh(account, isForced);
+    await refresh(account, pauseMs);
     const newest = await client.fetchDmRelays(account).catch(() => relayUrls);
     if (!signal.aborted && newest.join() !== relayUrls.join()) restart(account, keypair);
+  }
+
+  async function watchRelays(run: EngineRun, relayUrls: string[]): Promise<void> {
+    while (!run.signal.aborted) {
+      await followRelays(run, relayUrls, RELAYS_LAST_ON_RETURN_MS);
+      await untilOnline(RELAYS_LAST_MS, run.signal);
+    }
   }
 
   /** Resolves once every relay listens and has been asked for its history, or could not be. */
@@ -203,11 +215,12 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
 
     const relayUrls = await client.fetchDmRelays(run.account);
     signal.throwIfAborted();
-    void followRelays(run, relayUrls, true);
     if (relayUrls.length === 0) {
+      void followRelays(run, relayUrls, 0);
       void startLater(run);
       return;
     }
+    void watchRelays(run, relayUrls);
     const requestAll = () => {
       for (const relayUrl of relayUrls) requestSync(relayUrl);
     };

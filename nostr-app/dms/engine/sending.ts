@@ -9,6 +9,7 @@ import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { hasComeOnlineSince, hasJustComeOnline } from "../../services/util/online.ts";
 import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
 import type { AnnouncedKeys } from "./announcedKeys.ts";
 import type { Conversations } from "./conversations.ts";
@@ -19,6 +20,11 @@ import { createOwnCopies, WRAPS_LAST_MS } from "./ownCopies.ts";
 
 export type SendingStatus = "sending" | "sent" | "failed";
 export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
+
+/** What the recipient has changed since would cost the message. */
+const ANSWER_LASTS_MS = 10_000;
+/** So long a message waits for that answer. One that comes later is heeded, too. */
+const ANSWER_TIMEOUT_MS = 3000;
 
 /** How long a mark says that a message has gone out. */
 const SENT_SHOWN_MS = 3000;
@@ -48,6 +54,13 @@ export interface SendingDeps {
   conversations: Conversations;
   refresh: AnnouncedKeys["refresh"];
   getRecipientEncryptionPubkey: (peer: string) => Promise<string | null>;
+}
+
+/** How a message went out. */
+interface Delivery {
+  recipient: string;
+  relayUrls: string[];
+  wrapped: WrappedMessage;
 }
 
 interface DeliveryOptions {
@@ -152,13 +165,11 @@ export function createSending(deps: SendingDeps) {
   /** Gives whether the account's other devices get it, too. */
   async function publishToBoth(
     senderPubkey: string,
-    recipient: string,
-    wrapped: WrappedMessage,
+    { relayUrls, wrapped }: Delivery,
     signer: EventSigner | undefined,
   ): Promise<boolean> {
-    const recipientRelays = await client.fetchDmRelays(recipient);
     const [, hasOwnCopy] = await Promise.all([
-      publishGiftWraps(recipientRelays, wrapped.recipientGiftWraps, signer, true),
+      publishGiftWraps(relayUrls, wrapped.recipientGiftWraps, signer, true),
       publishOwnCopy({ senderPubkey, wrapped }, signer),
     ]);
     return hasOwnCopy;
@@ -189,18 +200,38 @@ export function createSending(deps: SendingDeps) {
     message: DmMessage,
     signer: EventSigner | undefined,
     isAgain: boolean,
-  ): Promise<void> {
+  ): Promise<Delivery> {
     const { id, senderPubkey } = message;
     await saved.persistSendState(id, "sending");
     const recipient = getRecipient(message);
     // What is written to a relay or a key that the recipient has left never arrives.
-    await refresh(recipient, isAgain);
-    const wraps = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
-    const hasOwnCopy = await publishToBoth(senderPubkey, recipient, wraps, signer);
+    const asking = refresh(recipient, isAgain ? 0 : ANSWER_LASTS_MS);
+    await withTimeLimit(asking, ANSWER_TIMEOUT_MS).catch(() => {});
+    const wrapped = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
+    const delivery = { recipient, relayUrls: await client.fetchDmRelays(recipient), wrapped };
+    const hasOwnCopy = await publishToBoth(senderPubkey, delivery, signer);
     pendingPublishData.delete(id);
     await saved.persistSendState(id);
     if (hasOwnCopy) await saved.forgetWrapped(id);
     else void ownCopies.addLater(id);
+    return delivery;
+  }
+
+  /** The slowest relays may tell only now that the recipient had another key or other relays: it goes out once more. */
+  async function followLateAnswers(
+    message: DmMessage,
+    { recipient, relayUrls, wrapped }: Delivery,
+  ): Promise<void> {
+    const { id, senderPubkey } = message;
+    await refresh(recipient);
+    await client.awaitLateAnswers(recipient);
+    const newestUrls = await client.fetchDmRelays(recipient, false);
+    const isAtHome = newestUrls.every((url) => relayUrls.includes(url));
+    if (isAtHome && (await findWrapped({ ...message, wrapped }, recipient))) return;
+    pendingPublishData.set(id, wrapped);
+    await saved.persistSendState(id, "sending");
+    // Whoever has changed to another account sends it with the next start of this one.
+    if (state.account === senderPubkey) await deliverMessage(message);
   }
 
   /** `onGivenUp` hears why nobody tries any more: relays may refuse the message each time. */
@@ -247,6 +278,7 @@ export function createSending(deps: SendingDeps) {
     // Somebody else may be logged in before the message is out.
     const { signer } = client;
     let isWaiting = false;
+    let delivery: Delivery | undefined;
     setStatus(id, "sending");
     try {
       const isSent = await runInTurn(getTurnName(id), async () => {
@@ -255,7 +287,7 @@ export function createSending(deps: SendingDeps) {
         // Another tab has sent it, or its conversation was deleted meanwhile.
         if (!stored?.sendState) return true;
         try {
-          await bringOut(stored, signer, isAgain);
+          delivery = await bringOut(stored, signer, isAgain);
           return true;
         } catch (error) {
           console.error("[DM] failed to deliver message:", error);
@@ -276,6 +308,10 @@ export function createSending(deps: SendingDeps) {
     } finally {
       delivering.delete(id);
     }
+    if (!delivery) return;
+    followLateAnswers(message, delivery).catch((error: unknown) =>
+      console.error("[DM] whether a message went to the right place is unknown:", error),
+    );
   }
 
   /** What nobody is sending any more has not arrived, as far as anybody knows. */

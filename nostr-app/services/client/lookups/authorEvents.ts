@@ -6,6 +6,7 @@ import { compareEvents } from "../../events/eventOrder.ts";
 import { listWriteRelays } from "../../events/relayList.ts";
 import { isValidPubkey } from "../../events/userIds.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { BoundedMap } from "../../util/boundedMap.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
 import type { Subscriptions } from "../subscriptions.ts";
@@ -39,7 +40,7 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
   async function askRelaysOfAuthor(
     pubkey: string,
     keys: ReplaceableKey[],
-    { onfound, ...options }: Pick<Question, "onanswer" | "onfound" | "isThorough"> = {},
+    { onfound, ...options }: Pick<Question, "onanswer" | "onfound" | "onend" | "isThorough"> = {},
   ): Promise<Map<string, Promise<NostrEvent | null>>> {
     const relayList = await fetchRelayList(pubkey);
     const write = options.isThorough ? listWriteRelays(relayList) : relayList.write;
@@ -67,15 +68,17 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
     });
   }
 
+  /** The end of the last question about an author. */
+  const questionEnds = new BoundedMap<string, Promise<void>>({ maxSize: 100 });
+
   function replaceableEventBatchLoadFn(keys: readonly ReplaceableKey[]): Promise<NostrEvent | null>[] {
     const answers = new Map(
-      Array.from(new Set(keys.map(({ pubkey }) => pubkey)), (pubkey) => [
-        pubkey,
-        askRelaysOfAuthor(
-          pubkey,
-          keys.filter((key) => key.pubkey === pubkey),
-        ),
-      ]),
+      Array.from(new Set(keys.map(({ pubkey }) => pubkey)), (pubkey) => {
+        const { promise: end, resolve: onend } = Promise.withResolvers<void>();
+        questionEnds.set(pubkey, end);
+        const keysOfAuthor = keys.filter((key) => key.pubkey === pubkey);
+        return [pubkey, askRelaysOfAuthor(pubkey, keysOfAuthor, { onend })];
+      }),
     );
     return keys.map(async (key) => {
       const event = (await (await answers.get(key.pubkey))?.get(toCoordinate(key))) ?? null;
@@ -146,6 +149,12 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
   return {
     askRelaysOfAuthor,
     fetchReplaceableEvent,
+
+    /**
+     * What is found counts before the slowest relays have answered. Resolves once they have, or are given up: a newer
+     * version that only they had is stored then.
+     */
+    awaitLateAnswers: async (pubkey: string): Promise<void> => questionEnds.get(pubkey),
 
     /**
      * For who says "there is none" to somebody: a stored event answers at once unless `isForced`, a stored "none" never

@@ -36,6 +36,8 @@ export interface Question {
   /** Called for each event that is newer than what was found so far. */
   onfound?: (event: NostrEvent) => void;
   onanswer?: ((url: string) => void) | undefined;
+  /** Called when all relays have answered or are given up: none will tell more. */
+  onend?: () => void;
 }
 
 /**
@@ -44,7 +46,7 @@ export interface Question {
  */
 export function lookUp(
   subscribe: Subscriptions["subscribe"],
-  { urls, filters, keys, getKey, isFinal = false, isThorough = false, onfound, onanswer }: Question,
+  { urls, filters, keys, getKey, isFinal = false, isThorough = false, onfound, onanswer, onend }: Question,
 ): Map<string, Promise<NostrEvent | null>> {
   const found = new Map<string, NostrEvent>();
   const settlers = new Map<
@@ -87,6 +89,7 @@ export function lookUp(
       if (answerCount > 0) resolve(null);
       else reject(new NoAnswerError());
     }
+    onend?.();
   }
 
   const subscription = subscribe(urls, filters, {
