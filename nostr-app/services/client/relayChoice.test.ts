@@ -70,6 +70,18 @@ const CASES: [name: string, event: Partial<NostrEvent>, options: object, urls: s
   ["a report of an unseen event", { kind: 1984, tags: [["e", "unseen"]] }, {}, []],
 ];
 
+test("a reply goes where its reader has moved to, whatever is stored", async () => {
+  const listOf = (url: string) => [{ read: [url], write: [url], originalRelays: [] }];
+  const { determineTargetRelays } = createRelayChoice({
+    fetchRelayList: async () => ({ read: [], write: [], originalRelays: [] }),
+    fetchRelayLists: async () => listOf("wss://left/"),
+    fetchNewestRelayLists: async () => listOf("wss://new/"),
+    getSeenEventRelayUrls: () => [],
+  });
+  const reply = createFakeEvent({ pubkey: ME, tags: [["p", BOB]] });
+  expect(await determineTargetRelays(reply)).toEqual(["wss://new/"]);
+});
+
 test.each(CASES)("%s goes to the right relays", async (_name, event, options, urls) => {
   const { determineTargetRelays } = setUp();
   expect(await determineTargetRelays(createFakeEvent({ pubkey: ME, ...event }), options)).toEqual(urls);

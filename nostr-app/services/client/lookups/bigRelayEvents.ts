@@ -99,9 +99,13 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
 
   /** What is stored counts only where no relay has told of a list within the last hour, and none does so in time. */
   async function fetchNewestRelayLists(pubkeys: string[]): Promise<RelayList[]> {
-    const load = (pubkey: string) =>
-      replaceableEventFromBigRelaysDataloader.load({ pubkey, kind: RelayListKind });
-    await withTimeLimit(Promise.allSettled(pubkeys.map(load)), READING_TIME_LIMIT_MS).catch(() => {});
+    const stored = await database.getManyReplaceableEvents(pubkeys, RelayListKind);
+    // Many people have none, and that they still have none only the slowest relay could tell.
+    const asked = pubkeys.filter((_, index) => stored[index] !== null);
+    const answers = asked.map((pubkey) =>
+      replaceableEventFromBigRelaysDataloader.load({ pubkey, kind: RelayListKind }),
+    );
+    await withTimeLimit(Promise.allSettled(answers), READING_TIME_LIMIT_MS).catch(() => {});
     return fetchRelayLists(pubkeys, 0);
   }
 

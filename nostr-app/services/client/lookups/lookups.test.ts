@@ -188,7 +188,7 @@ describe("relay lists", () => {
 
   test("of somebody who is written to are asked for first, unless a relay has told of them within the hour", async () => {
     const list = createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://left.example"]] });
-    const { asked, last, fetchNewestRelayLists } = setUp(list);
+    const { asked, last, stored, fetchNewestRelayLists } = setUp(list);
     const before = fetchNewestRelayLists([ALICE]);
     expect(await peek(before)).toBe("pending");
     last().send(createFakeEvent({ ...list, created_at: 2, tags: [["r", "wss://new.example"]] }));
@@ -202,6 +202,9 @@ describe("relay lists", () => {
     const silent = fetchNewestRelayLists([ALICE]);
     await vi.advanceTimersByTimeAsync(3000);
     expect(await peek(silent)).toMatchObject(moved);
+
+    stored.set(makeCoordinate(10002, BOB), null);
+    expect(await peek(fetchNewestRelayLists([BOB]))).toMatchObject([{ read: DEFAULTS }]);
   });
 });
 
