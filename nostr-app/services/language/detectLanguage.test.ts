@@ -32,6 +32,12 @@ test.each([
   expect(detectLanguage(text, expected)).toBe(language);
 });
 
+test("a name in another script decides nothing in a long text", () => {
+  const article =
+    "The lamp at the end of the pier burns again, and everybody came to look at it, also old Мария and her friend 山田, who had lit it for the first time.";
+  expect(["ru", "ja", "en"].map((reader) => detectLanguage(article, reader))).toEqual(["en", "en", "en"]);
+});
+
 /** Long texts in all languages of the interface: what the client itself has to say. */
 async function loadTexts(): Promise<Map<string, string[]>> {
   const loaders = Object.entries({ en: async () => ENGLISH_TEXTS, ...catalogueLoaders });

@@ -20,18 +20,20 @@ const NO_WORDS = [
   EMOJI_REGEX,
 ];
 
-/** The first one that is found decides: Japanese uses Chinese characters, too, and Persian most of the Arabic letters. */
+/** The first one that is found decides: Japanese uses Chinese characters, too. */
 const SCRIPTS: [RegExp, string][] = [
   [/[\u3040-\u30ff]/, "ja"],
   [/[\u1100-\u11ff\u3130-\u318f\uac00-\ud7af]/, "ko"],
   [/[\u0e00-\u0e7f]/, "th"],
   [/[\u4e00-\u9fff]/, "zh"],
-  [/[پچژگکی]/, "fa"],
   [/[\u0600-\u06ff]/, "ar"],
   [/[\u0590-\u05ff]/, "und"],
   [/[\u0400-\u04ff]/, "ru"],
   [/[\u0900-\u097f]/, "hi"],
 ];
+
+/** Arabic has none of these. */
+const PERSIAN_LETTERS = /[پچژگکی]/;
 
 const LANGUAGES: Readonly<Record<string, string>> = {
   ara: "ar",
@@ -57,10 +59,19 @@ const LANGUAGES: Readonly<Record<string, string>> = {
 const CLOSE_GUESS = 0.85;
 /** The longer a text, the closer all guesses lie together. From here on the best one is right nearly always. */
 const SURE_FROM_WORDS = 20;
+const isShortText = (words: string): boolean => words.split(/\s+/).length < SURE_FROM_WORDS;
+
+/** Of all characters: a name or a quotation in another script doesn't make a long text foreign. */
+const MIN_SCRIPT_SHARE = 0.05;
+
+function isWrittenIn(characters: RegExp, words: string): boolean {
+  if (!characters.test(words)) return false;
+  return isShortText(words) || words.split(characters).length - 1 >= words.length * MIN_SCRIPT_SHARE;
+}
 
 function guessLanguage(words: string, expected: string): string {
   const guesses = francAll(words);
-  const isShort = words.split(/\s+/).length < SURE_FROM_WORDS;
+  const isShort = isShortText(words);
   const isExpected = ([code, score]: [string, number]) =>
     isShort && score >= CLOSE_GUESS && expected.startsWith(LANGUAGES[code] ?? "?");
   const [code = ""] = guesses.find(isExpected) ?? guesses[0] ?? [];
@@ -77,8 +88,8 @@ export function detectLanguage(text?: string, expected = ""): string | null {
   for (const pattern of NO_WORDS) words = words.replace(pattern, "");
   words = words.trim();
   if (!words) return null;
-  const script = SCRIPTS.find(([characters]) => characters.test(words));
-  if (script) return script[1];
+  const script = SCRIPTS.find(([characters]) => isWrittenIn(characters, words));
+  if (script) return script[1] === "ar" && PERSIAN_LETTERS.test(words) ? "fa" : script[1];
   try {
     return guessLanguage(words, expected);
   } catch {
