@@ -169,30 +169,18 @@ describe("shortcuts", () => {
     expect(states.shortcuts).toHaveLength(4);
   });
 
-  it("are changed and removed where they are by now, not where another tab has put others", async () => {
-    const [likes, bookmarks, lists] = [
-      { type: "favourites" },
-      { type: "bookmarks" },
-      { type: "list", id: "" },
-    ];
+  const [likes, bookmarks, lists] = [{ type: "favourites" }, { type: "bookmarks" }, { type: "list", id: "" }];
+  it.each([
+    ["Save", "moved", [lists, likes, bookmarks], [lists, likes, bookmarks]],
+    ["Remove", "moved", [lists, likes, bookmarks], [likes, bookmarks]],
+    ["Save", "removed", [likes, bookmarks], [likes, bookmarks, lists]],
+    ["Remove", "removed", [likes, bookmarks], [likes, bookmarks]],
+  ])('"%s" means no other than the one that another tab has %s', async (button, _change, now, after) => {
     await change({ shortcuts: [likes, bookmarks, lists], showShortcutsSettings: true });
-    const edit = async (button: string, shortcuts: object[]) => {
-      const row = page.getByRole("listitem").filter({ hasText: "Lists" });
-      await row.getByRole("button", { name: "Edit" }).click();
-      await change({ shortcuts });
-      await page.getByRole("button", { name: button }).click();
-      await expect.poll(() => document.querySelector("#shortcut-settings-form")).toBeNull();
-    };
-    await edit("Save", [lists, likes, bookmarks]);
-    expect(states.shortcuts).toEqual([lists, likes, bookmarks]);
-    await edit("Remove", [bookmarks, lists, likes]);
-    expect(states.shortcuts).toEqual([bookmarks, likes]);
-    await change({ shortcuts: [likes, bookmarks, lists] });
-    await edit("Remove", [likes, bookmarks]);
-    expect(states.shortcuts).toEqual([likes, bookmarks]);
-    await change({ shortcuts: [likes, bookmarks, lists] });
-    await edit("Save", [likes]);
-    expect(states.shortcuts).toEqual([likes, lists]);
+    await page.getByRole("button", { name: "Edit" }).nth(2).click();
+    await change({ shortcuts: now });
+    await page.getByRole("button", { name: button }).click();
+    await expect.poll(() => states.shortcuts).toEqual(after);
   });
 
   it("say that their list is gone", async () => {
