@@ -74,7 +74,10 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
   function replaceableEventBatchLoadFn(keys: readonly ReplaceableKey[]): Promise<NostrEvent | null>[] {
     const answers = new Map(
       Array.from(new Set(keys.map(({ pubkey }) => pubkey)), (pubkey) => {
-        const { promise: end, resolve: onend } = Promise.withResolvers<void>();
+        let onend = () => {};
+        const end = new Promise<void>((resolve) => {
+          onend = resolve;
+        });
         questionEnds.set(pubkey, end);
         const keysOfAuthor = keys.filter((key) => key.pubkey === pubkey);
         return [pubkey, askRelaysOfAuthor(pubkey, keysOfAuthor, { onend })];
