@@ -122,7 +122,7 @@ test("a film and pictures that met a moment without a network come when it is ba
   const page = await openClient({ account: "marta", path });
   let isAway = true;
   const refused: string[] = [];
-  await page.route(/\.m3u8|\/img\/avatar_thumbnail\//, (route) => {
+  await page.route(/\.m3u8|\/img\/avatar/, (route) => {
     if (!isAway) return route.continue();
     refused.push(route.request().url());
     return route.abort("internetdisconnected");

@@ -62,20 +62,24 @@ export function readFileAsDataUrl(file: Blob): Promise<string> {
   });
 }
 
-/** Drawn pictures in the place of others that could not be loaded. */
-const standIns = new WeakMap<HTMLImageElement, { lostSrc: string; src: string }>();
+/** What images show in the place of a picture that could not be loaded. */
+const standIns = new WeakMap<HTMLImageElement, { lostSrc: string; src: string; isDrawn: boolean }>();
 
 /** For an image's "error" event: puts a drawn picture in its place. */
 export function showStandIn({ target }: Event, address: string): void {
   if (!(target instanceof HTMLImageElement) || target.src.endsWith(address)) return;
-  const lostSrc = target.src;
-  target.src = address;
-  standIns.set(target, { lostSrc, src: target.src });
+  const { src } = target;
+  const earlier = standIns.get(target);
+  // The network's reference server knows no small pictures of people.
+  const large = src.replace("/img/avatar_thumbnail/", "/img/avatar/");
+  const isDrawn = large === src;
+  target.src = isDrawn ? address : large;
+  standIns.set(target, { lostSrc: earlier?.src === src ? earlier.lostSrc : src, src: target.src, isDrawn });
 }
 
 /** The address of a picture that could not be loaded, unless its element shows another one by now. */
 export function getLostAddress(image: HTMLImageElement): string | null {
   const standIn = standIns.get(image);
-  if (standIn?.src === image.src) return standIn.lostSrc;
+  if (standIn?.isDrawn && standIn.src === image.src) return standIn.lostSrc;
   return image.complete && image.naturalWidth === 0 ? image.src : null;
 }
