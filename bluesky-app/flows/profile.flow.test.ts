@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
+import { getNetwork } from "./network.ts";
 import { deleteNewestRecord } from "./posts.ts";
 
 const shown = (page: Page) => page.locator(".page-visible");
@@ -54,6 +55,18 @@ test("the tabs stay at the top with a way back, and a press on the open one lead
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(0);
 });
 
+test("faces show where the image service knows no small ones, also after an outage", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  await page.route("**/img/avatar_thumbnail/**", (route) => route.fulfill({ status: 400 }));
+  await page.goto("/profile/aiko.test");
+  const face = shown(page).locator(".profile-card .avatar-image").first();
+  const isShown = () =>
+    face.evaluate((image) => image instanceof HTMLImageElement && image.complete && image.naturalWidth > 150);
+  await expect.poll(isShown).toBe(true);
+  await page.evaluate(() => window.dispatchEvent(new Event("online")));
+  expect(await isShown()).toBe(true);
+});
+
 test("somebody without a profile gives themselves a name", async () => {
   const page = await openClient({ account: "lars", path: "/profile" });
   onTestFinished(() => deleteNewestRecord("lars", "app.bsky.actor.profile"));
@@ -65,6 +78,18 @@ test("somebody without a profile gives themselves a name", async () => {
   await page.locator("edit-profile-dialog").waitFor({ state: "detached" });
   await shown(page).getByRole("heading", { name }).waitFor();
   expect(await page.title()).toContain(`${name} (@lars.test)`);
+
+  // A page left open knows nothing of what another device writes.
+  const phone = await openClient({ account: "lars", path: "/profile" });
+  await button(phone, "Edit Profile").click();
+  await phone.getByLabel("Description").fill("Mends nets");
+  await phone.getByRole("button", { name: "Save", exact: true }).click();
+  await phone.getByText("Profile updated").waitFor();
+  const query = `${getNetwork().urls.appView}/xrpc/app.bsky.actor.getProfile?actor=lars.test`;
+  await expect.poll(async () => (await fetch(query)).text()).toContain("Mends nets");
+  await button(page, "Edit Profile").click();
+  await page.getByLabel("Description").waitFor();
+  expect(await page.getByLabel("Description").inputValue()).toBe("Mends nets");
 });
 
 test("a block hides the posts, and its end brings them back, and the follow", async () => {

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { avatarThumbnailUrl, cdnImageUrl } from "../../core/dataHelpers.ts";
 import { graphemeCount } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";
+import { loadingTemplate } from "../../ui/controls/loading.ts";
 import { FormPicture } from "./form-sheet/formPicture.ts";
 import { FormSheet, type SaveCallbacks } from "./form-sheet.ts";
 
@@ -74,6 +75,7 @@ export class EditProfileDialog extends FormSheet {
   }
 
   protected fieldsTemplate(): TemplateResult {
+    if (!this.#profile) return loadingTemplate();
     return html`<div class="form-profile-pictures">
         ${this.pictureTemplate(this.#banner)} ${this.pictureTemplate(this.#avatar)}
       </div>

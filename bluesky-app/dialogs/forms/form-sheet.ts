@@ -92,12 +92,13 @@ export abstract class FormSheet extends AskingSheet {
     );
   }
 
-  /** For new content, which may arrive before the element stands in the page. */
+  /** For new content, which may arrive before the element stands in the page, or after it has opened. */
   protected startAfresh(): void {
     this.isSaving = false;
     this.#error = null;
     this.#cropping = null;
     if (this.isConnected) this.draw();
+    if (this.isMeantOpen) this.#takeBackTexts();
   }
 
   override open(): void {

@@ -42,9 +42,9 @@ function show<Sheet extends FormSheet>(sheet: Sheet, closingEvent: string): Shee
   return sheet;
 }
 function openProfileEditor(): EditProfileDialog {
-  const sheet = new EditProfileDialog();
+  const sheet = show(new EditProfileDialog(), "edit-profile-closed");
   sheet.setProfile(PROFILE);
-  return show(sheet, "edit-profile-closed");
+  return sheet;
 }
 
 function nextDetail<Detail>(sheet: FormSheet, type: string): Promise<Detail> {

@@ -1,6 +1,7 @@
 import type { TemplateResult } from "lit-html";
 import { cdnImageUrl } from "../../core/dataHelpers.ts";
 import type { ListView } from "../../core/wire.ts";
+import { loadingTemplate } from "../../ui/controls/loading.ts";
 import type { SaveCallbacks } from "../forms/form-sheet.ts";
 import { ListFormSheet } from "./list-form-sheet.ts";
 
@@ -49,7 +50,7 @@ export class EditListDetailsDialog extends ListFormSheet {
   }
 
   protected fieldsTemplate(): TemplateResult {
-    return this.listFieldsTemplate();
+    return this.#list ? this.listFieldsTemplate() : loadingTemplate();
   }
 
   protected async createSaveEvent(callbacks: SaveCallbacks): Promise<CustomEvent<ListSaveDetail>> {

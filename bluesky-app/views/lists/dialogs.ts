@@ -4,6 +4,7 @@ import type { ListView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { ListCreateDetail } from "../../dialogs/lists/create-list-dialog.ts";
 import type { ListSaveDetail } from "../../dialogs/lists/edit-list-details-dialog.ts";
+import { getNewest } from "../shared/newest.ts";
 
 function reportMissingDialog(error: unknown): void {
   console.error("[lists] could not open the dialog", error);
@@ -54,7 +55,7 @@ export async function openListCreator(
 export async function openListEditor(
   holder: Element,
   list: ListView,
-  { mutations }: Pick<DataLayer, "mutations">,
+  { mutations, requests, derived }: Pick<DataLayer, "mutations" | "requests" | "derived">,
 ): Promise<void> {
   try {
     const { EditListDetailsDialog } = await loadForPress(
@@ -77,8 +78,12 @@ export async function openListEditor(
     });
     dialog.addEventListener("edit-list-details-closed", () => dialog.remove());
     document.body.append(dialog);
-    dialog.setList(list);
     dialog.open();
+    const newest = await getNewest(list, {
+      load: () => requests.loadList(list.uri),
+      read: () => derived.$lists.get(list.uri),
+    });
+    dialog.setList(newest);
   } catch (error) {
     reportMissingDialog(error);
   }

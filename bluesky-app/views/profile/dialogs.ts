@@ -3,6 +3,7 @@ import { loadForPress } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";
 import type { ProfileSaveDetail } from "../../dialogs/forms/edit-profile-dialog.ts";
 import type { ViewContext } from "../../viewContext.ts";
+import { getNewest } from "../shared/newest.ts";
 
 /** Edits the reader's own profile. */
 export async function openProfileEditor(
@@ -31,8 +32,12 @@ export async function openProfileEditor(
   dialog.addEventListener("edit-profile-closed", () => dialog.remove());
   // Not in the page: what was typed outlives it.
   document.body.append(dialog);
-  dialog.setProfile(profile);
   dialog.open();
+  const newest = await getNewest(profile, {
+    load: () => dataLayer.requests.loadDetailedProfile(profile.did),
+    read: () => dataLayer.derived.$hydratedDetailedProfiles.get(profile.did),
+  });
+  dialog.setProfile(newest);
 }
 
 export async function openAddToLists(
