@@ -41,13 +41,14 @@ export function ChatHistoryBackup({ accountPubkey }: { accountPubkey: string }) 
     if (!file) return;
     setRunning("import");
     try {
-      const { rumors, skippedCount } = readChatHistory(await file.text());
-      if (rumors.length === 0) {
+      const { messages, skippedCount } = readChatHistory(await file.text());
+      if (messages.length === 0) {
         toast.error(t("No valid messages found in file"));
         return;
       }
-      const count = await dmService.importMessages(accountPubkey, rumors);
-      if (skippedCount === 0) toast.success(t("Imported {{count}} messages", { count }));
+      const count = await dmService.importMessages(accountPubkey, messages);
+      if (count === 0) toast.error(t("None of the messages in this file belong to this account"));
+      else if (skippedCount === 0) toast.success(t("Imported {{count}} messages", { count }));
       else {
         const values = { count, errors: skippedCount };
         toast.warning(t("Imported {{count}} messages, {{errors}} lines skipped", values));

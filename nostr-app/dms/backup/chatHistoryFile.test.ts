@@ -5,11 +5,14 @@ import { readChatHistory, writeChatHistory } from "./chatHistoryFile.ts";
 const id = (letter: string) => letter.repeat(64);
 
 test("what is written can be read, but for what was deleted", () => {
-  const messages = [createMessage(id("1"), { at: 5 }), createMessage(id("2"), { at: 9 })];
-  const { text, count } = writeChatHistory(ADA, messages, [{ pubkey: BO, deletedAt: 5 }]);
-  expect(count).toBe(1);
+  const deleted = [createMessage(id("1"), { at: 5 }), createMessage(id("4"), { at: 7 })];
+  const message = createMessage(id("2"), { at: 9 });
+  const unsent = { ...createMessage(id("3"), { at: 9, from: ADA }), sendState: "sending" as const };
+  const conversation = { pubkey: BO, deletedAt: 5, deletedIds: [id("4")] };
+  const { text, count } = writeChatHistory(ADA, [...deleted, message, unsent], [conversation]);
+  expect(count).toBe(2);
   expect(readChatHistory(`${text}\r\n\n`)).toEqual({
-    rumors: [messages[1]?.decryptedRumor],
+    messages: [message.decryptedRumor, { ...unsent.decryptedRumor, sendState: "failed" }],
     skippedCount: 0,
   });
 });
@@ -25,5 +28,5 @@ test.each([
 ])("a line with %s is skipped alone", (_, change) => {
   const good = createMessage(id("3"), { at: 5, content: "" }).decryptedRumor;
   const bad = typeof change === "string" ? change : JSON.stringify({ ...good, ...change });
-  expect(readChatHistory(`${bad}\n${JSON.stringify(good)}`)).toEqual({ rumors: [good], skippedCount: 1 });
+  expect(readChatHistory(`${bad}\n${JSON.stringify(good)}`)).toEqual({ messages: [good], skippedCount: 1 });
 });

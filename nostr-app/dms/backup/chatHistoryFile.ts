@@ -1,7 +1,9 @@
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmConversation, DmMessage, Rumor } from "../../services/database/records.ts";
 import { parseJson } from "../../services/settings/formats.ts";
+import { isHidden } from "../engine/conversations.ts";
 import { getPeerPubkey, REACTION_KIND } from "../engine/messageRecords.ts";
+import type { ExportedMessage } from "../engine/receiving.ts";
 import { isRumorWithId } from "../wraps/rumor.ts";
 
 const KINDS: readonly number[] = [AdditionalKind.RUMOR_CHAT, AdditionalKind.RUMOR_FILE, REACTION_KIND];
@@ -13,26 +15,28 @@ export const getExportFileName = (now: Date) => `corvane-dm-${now.toISOString().
 export function writeChatHistory(
   accountPubkey: string,
   messages: DmMessage[],
-  conversations: Pick<DmConversation, "pubkey" | "deletedAt">[],
+  conversations: Pick<DmConversation, "pubkey" | "deletedAt" | "deletedIds">[],
 ): { text: string; count: number } {
-  const deletedAt = new Map(conversations.map(({ pubkey, deletedAt: at = -1 }) => [pubkey, at]));
+  const byPeer = new Map(conversations.map((conversation) => [conversation.pubkey, conversation]));
   const kept = messages.filter(
-    (message) => message.createdAt > (deletedAt.get(getPeerPubkey(message, accountPubkey) ?? "") ?? -1),
+    (message) => !isHidden(message, byPeer.get(getPeerPubkey(message, accountPubkey) ?? "")),
   );
-  return {
-    text: kept.map(({ decryptedRumor }) => JSON.stringify(decryptedRumor)).join("\n"),
-    count: kept.length,
-  };
+  const lines = kept.map(({ decryptedRumor, sendState }): ExportedMessage => {
+    return { ...decryptedRumor, ...(sendState && { sendState: "failed" }) };
+  });
+  return { text: lines.map((line) => JSON.stringify(line)).join("\n"), count: kept.length };
 }
 
-function readLine(line: string): Rumor | undefined {
+function readLine(line: string): ExportedMessage | undefined {
   const value = parseJson(line);
-  return isRumorWithId(value) && value.created_at > 0 && KINDS.includes(value.kind) ? value : undefined;
+  if (!(isRumorWithId(value) && value.created_at > 0 && KINDS.includes(value.kind))) return undefined;
+  const { sendState, ...rumor }: Rumor & { sendState?: unknown } = value;
+  return { ...rumor, ...(sendState === "failed" && { sendState }) };
 }
 
 /** Lines that are no messages are counted, and cost nothing else. */
-export function readChatHistory(text: string): { rumors: Rumor[]; skippedCount: number } {
+export function readChatHistory(text: string): { messages: ExportedMessage[]; skippedCount: number } {
   const lines = text.split("\n").filter((line) => line.trim());
-  const rumors = lines.flatMap((line) => readLine(line) ?? []);
-  return { rumors, skippedCount: lines.length - rumors.length };
+  const messages = lines.flatMap((line) => readLine(line) ?? []);
+  return { messages, skippedCount: lines.length - messages.length };
 }

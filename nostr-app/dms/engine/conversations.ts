@@ -42,9 +42,17 @@ function withSenderKey<T extends Pick<DmConversation, "encryptionPubkey" | "encr
 /** Until when the account has read, as its own message tells. */
 const getReadTime = ({ createdAt, readUntil = createdAt }: DmMessage): number => readUntil;
 
-const isHidden = (message: DmMessage, conversation: DmConversation | null | undefined) =>
+/** Whether it was deleted with the conversation. */
+export const isHidden = (
+  message: DmMessage,
+  conversation: Pick<DmConversation, "deletedAt" | "deletedIds"> | null | undefined,
+) =>
   message.createdAt <= (conversation?.deletedAt ?? Number.NEGATIVE_INFINITY) ||
   conversation?.deletedIds?.includes(message.id) === true;
+
+function forgetDeletion({ deletedAt: _at, deletedIds: _ids, ...rest }: DmConversation): DmConversation {
+  return rest;
+}
 
 /** What the list shows of a message. */
 const getPreview = ({ decryptedRumor, verified }: DmMessage) => ({
@@ -280,25 +288,34 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       return isNew;
     },
 
-    /**
-     * Stores a page of the history, or of a file, and brings its conversations up to date. Gives how many messages are
-     * there now: what was deleted stays so.
-     */
+    /** Stores a page of the history, and brings its conversations up to date. What was deleted stays so. */
     storeHistory(
       account: string,
       messages: DmMessage[],
-      senderKeys: ReadonlyMap<string, SenderKey> = new Map(),
-      store = saved.saveMessages,
-    ): Promise<number> {
+      senderKeys: ReadonlyMap<string, SenderKey>,
+    ): Promise<void> {
       return inHistoryTurn(account, async () => {
         const conversations = await database.getAllDmConversations(account);
         const byPeer = new Map(conversations.map((conversation) => [conversation.pubkey, conversation]));
         const kept = (await saved.limitTimes(messages)).filter(
           (message) => !isHidden(message, byPeer.get(getPeerPubkey(message, account) ?? "")),
         );
-        await store(kept);
+        await saved.saveMessages(kept);
         await rebuildConversationsFromMessages(account, kept, senderKeys);
-        return kept.length;
+      });
+    },
+
+    /** Stores the messages of a file. Whoever reads one wants to see what it holds, also what was deleted here. */
+    storeImported(account: string, messages: DmMessage[]): Promise<void> {
+      return inHistoryTurn(account, async () => {
+        for (const peer of new Set(messages.map((message) => getPeerPubkey(message, account)))) {
+          if (peer)
+            await changeConversation(account, peer, async (stored) =>
+              stored ? forgetDeletion(stored) : undefined,
+            );
+        }
+        await saved.addMessages(await saved.limitTimes(messages));
+        await rebuildConversationsFromMessages(account, messages);
       });
     },
 

@@ -538,7 +538,7 @@ describe("two devices of one account and a peer", () => {
     const relays = [getTestRelay("dm-deleted")];
     const ada = await startReadyDevice(relays);
     const bo = await startReadyDevice(relays);
-    const { decryptedRumor } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "secret");
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "secret");
     await expect.poll(() => bo.readTexts(ada)).toEqual(["secret"]);
     const hourAhead = Date.now() + 3_600_000;
     const clock = vi.spyOn(Date, "now").mockReturnValue(hourAhead);
@@ -547,7 +547,6 @@ describe("two devices of one account and a peer", () => {
     const later = await bo.restart();
     await later.start();
     expect(await later.database.getAllDmMessagesForAccount(bo.pubkey)).toEqual([]);
-    expect(await later.dms.importMessages(bo.pubkey, [decryptedRumor])).toBe(0);
     expect(await later.dms.getConversations(bo.pubkey)).toEqual([]);
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "again");
     await expect.poll(() => later.readTexts(ada)).toEqual(["again"]);
@@ -582,6 +581,29 @@ test("who has set up private messages since the last look can be written to", as
   );
   const support = { hasDmRelays: true, hasEncryptionKey: true, encryptionPubkey: ada.pubkey };
   expect(await ada.dms.checkDmSupport(person.pubkey)).toEqual(support);
+});
+
+test("a file brings back what was deleted, says what nobody got, and leaves others' messages alone", async () => {
+  const relays = [getTestRelay("dm-import")];
+  const ada = await startReadyDevice(relays);
+  const peer = createPerson();
+  const now = Math.floor(Date.now() / 1000);
+  const { buildRumor } = giftWrapService;
+  const [read, unsent] = [
+    buildRumor("kept", peer.pubkey, ada.pubkey, now - 5),
+    buildRumor("unsent", ada.pubkey, peer.pubkey, now - 4),
+  ];
+  const file = [read, { ...unsent, sendState: "failed" as const }];
+  for (const _ of ["first", "after the deletion"]) {
+    expect(await ada.dms.importMessages(ada.pubkey, file)).toBe(2);
+    expect(await ada.readTexts(peer)).toEqual(["kept", "unsent"]);
+    expect(await ada.dms.getConversations(ada.pubkey)).toHaveLength(1);
+    expect(ada.dms.getSendingStatus(unsent.id)).toBe("failed");
+    expect((await ada.database.getDmMessageById(unsent.id))?.decryptedRumor).toEqual(unsent);
+    await ada.dms.deleteConversation(ada.pubkey, peer.pubkey);
+    expect(await ada.readTexts(peer)).toEqual([]);
+  }
+  expect(await ada.dms.importMessages(createPerson().pubkey, file)).toBe(0);
 });
 
 describe("history", () => {

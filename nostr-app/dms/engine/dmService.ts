@@ -49,8 +49,9 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
   const {
     forgetActiveConversation,
     storeHistory: _,
-    receiveMessage: __,
-    storeWritten: ___,
+    storeImported: __,
+    receiveMessage: ___,
+    storeWritten: ____,
     ...conversationActions
   } = conversations;
   const keyAgreement = createKeyAgreement({ engine, restart, resetEncryption });

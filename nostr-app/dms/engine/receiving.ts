@@ -43,6 +43,12 @@ export function createMessageFromUnwrapped(
   return { ...createMessageRecord(rumor, sender, recipient, giftWrap), verified };
 }
 
+/** As a file holds it. */
+export interface ExportedMessage extends Rumor {
+  /** Its writer still has to send it. */
+  sendState?: "failed";
+}
+
 export type Receiving = ReturnType<typeof createReceiving>;
 
 /** The way from a gift wrap to a stored message. */
@@ -127,16 +133,20 @@ export function createReceiving(
       await conversations.storeHistory(run.account, messages, senderKeys);
     },
 
-    /** Messages of an exported file. Gives how many of them the account has now. */
-    async importMessages(account: string, rumors: Rumor[]): Promise<number> {
-      const messages = rumors.flatMap((rumor) => {
+    /** Messages of an exported file. Gives how many of them are this account's. */
+    async importMessages(account: string, exported: ExportedMessage[]): Promise<number> {
+      const messages = exported.flatMap(({ sendState, ...rumor }) => {
         const recipient = getTagValues(rumor, "p")[0];
-        const isOwn = rumor.pubkey === account || recipient === account;
-        return recipient && isOwn ? [createMessageRecord(rumor, rumor.pubkey, recipient)] : [];
+        const isOwn = rumor.pubkey === account;
+        if (!recipient || !(isOwn || recipient === account)) return [];
+        return {
+          ...createMessageRecord(rumor, rumor.pubkey, recipient),
+          ...(isOwn && sendState && { sendState }),
+        };
       });
-      const count = await conversations.storeHistory(account, messages, undefined, saved.addMessages);
+      await conversations.storeImported(account, messages);
       listeners.tell("dataChanged");
-      return count;
+      return messages.length;
     },
   };
 }

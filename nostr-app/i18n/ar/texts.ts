@@ -667,6 +667,7 @@ export const ARABIC: MessageCatalogue = {
   "Exported {{count}} messages": "تم تصدير {{count}} رسالة",
   "Failed to export chat history": "فشل تصدير سجل المحادثات",
   "No valid messages found in file": "لم يُعثر على رسائل صالحة في الملف",
+  "None of the messages in this file belong to this account": "لا تخص أي رسالة في هذا الملف هذا الحساب",
   "Imported {{count}} messages": "تم استيراد {{count}} رسالة",
   "Imported {{count}} messages, {{errors}} lines skipped": "تم استيراد {{count}} رسالة، وتخطي {{errors}} سطر",
   "Failed to import chat history": "فشل استيراد سجل المحادثات",

@@ -678,6 +678,8 @@ export const GERMAN: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} Nachrichten exportiert",
   "Failed to export chat history": "Chatverlauf konnte nicht exportiert werden",
   "No valid messages found in file": "Keine gültigen Nachrichten in der Datei gefunden",
+  "None of the messages in this file belong to this account":
+    "Keine der Nachrichten in dieser Datei gehört zu diesem Konto",
   "Imported {{count}} messages": "{{count}} Nachrichten importiert",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} Nachrichten importiert, {{errors}} Zeilen übersprungen",

@@ -356,6 +356,7 @@ export const PEOPLE_AND_MESSAGES_KEYS: readonly string[] = [
   "Exported {{count}} messages",
   "Failed to export chat history",
   "No valid messages found in file",
+  "None of the messages in this file belong to this account",
   "Imported {{count}} messages",
   "Imported {{count}} messages, {{errors}} lines skipped",
   "Failed to import chat history",

@@ -675,6 +675,8 @@ export const SPANISH: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} mensajes exportados",
   "Failed to export chat history": "Error al exportar el historial de chat",
   "No valid messages found in file": "No se encontraron mensajes válidos en el archivo",
+  "None of the messages in this file belong to this account":
+    "Ninguno de los mensajes de este archivo pertenece a esta cuenta",
   "Imported {{count}} messages": "{{count}} mensajes importados",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} mensajes importados, {{errors}} líneas omitidas",

@@ -676,6 +676,8 @@ export const PERSIAN: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} پیام برون\u200cبری شد",
   "Failed to export chat history": "برون\u200cبری تاریخچه گفتگو ناموفق بود",
   "No valid messages found in file": "پیام معتبری در فایل پیدا نشد",
+  "None of the messages in this file belong to this account":
+    "هیچ\u200cیک از پیام\u200cهای این فایل به این حساب تعلق ندارد",
   "Imported {{count}} messages": "{{count}} پیام درون\u200cریزی شد",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} پیام درون\u200cریزی شد، از {{errors}} سطر صرف\u200cنظر شد",
@@ -1228,12 +1230,12 @@ export const PERSIAN: MessageCatalogue = {
   "Back to top": "بازگشت به بالا",
   "Login failed": "ورود ناموفق بود",
   Cancelled: "لغو شد",
-  "You can only delete your own notes": "فقط می‌توانید یادداشت‌های خودتان را حذف کنید",
-  "Mute list not found": "فهرست بی‌صداها پیدا نشد",
+  "You can only delete your own notes": "فقط می\u200cتوانید یادداشت\u200cهای خودتان را حذف کنید",
+  "Mute list not found": "فهرست بی\u200cصداها پیدا نشد",
   "Your key could not be saved on this device. It will be lost when you close this page.":
-    "کلید شما در این دستگاه ذخیره نشد. با بستن این صفحه از دست می‌رود.",
+    "کلید شما در این دستگاه ذخیره نشد. با بستن این صفحه از دست می\u200cرود.",
   "The storage of this device is full or can't be used":
-    "فضای ذخیره‌سازی این دستگاه پر است یا قابل استفاده نیست",
+    "فضای ذخیره\u200cسازی این دستگاه پر است یا قابل استفاده نیست",
   "No relay answered": "هیچ رله\u200cای پاسخ نداد",
   "Probably too large for this relay ({{size}} KB)": "احتمالاً برای این رله بیش از حد بزرگ است ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":

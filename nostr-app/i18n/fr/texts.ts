@@ -677,6 +677,8 @@ export const FRENCH: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} messages exportés",
   "Failed to export chat history": "Échec de l'exportation de l'historique des discussions",
   "No valid messages found in file": "Aucun message valide trouvé dans le fichier",
+  "None of the messages in this file belong to this account":
+    "Aucun des messages de ce fichier n'appartient à ce compte",
   "Imported {{count}} messages": "{{count}} messages importés",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} messages importés, {{errors}} lignes ignorées",

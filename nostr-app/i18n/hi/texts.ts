@@ -666,6 +666,7 @@ export const HINDI: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} संदेश निर्यात किए गए",
   "Failed to export chat history": "चैट इतिहास निर्यात करना विफल रहा",
   "No valid messages found in file": "फ़ाइल में कोई मान्य संदेश नहीं मिला",
+  "None of the messages in this file belong to this account": "इस फ़ाइल का कोई भी संदेश इस अकाउंट का नहीं है",
   "Imported {{count}} messages": "{{count}} संदेश आयात किए गए",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} संदेश आयात किए गए, {{errors}} पंक्तियां छोड़ी गईं",

@@ -675,6 +675,8 @@ export const HUNGARIAN: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} üzenet exportálva",
   "Failed to export chat history": "Nem sikerült exportálni a beszélgetéseket",
   "No valid messages found in file": "Nem található érvényes üzenet a fájlban",
+  "None of the messages in this file belong to this account":
+    "A fájl egyik üzenete sem ehhez a profilhoz tartozik",
   "Imported {{count}} messages": "{{count}} üzenet importálva",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} üzenet importálva, {{errors}} sor kihagyva",

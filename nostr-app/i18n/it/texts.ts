@@ -677,6 +677,8 @@ export const ITALIAN: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} messaggi esportati",
   "Failed to export chat history": "Impossibile esportare la cronologia delle chat",
   "No valid messages found in file": "Nel file non ci sono messaggi validi",
+  "None of the messages in this file belong to this account":
+    "Nessuno dei messaggi in questo file appartiene a questo account",
   "Imported {{count}} messages": "{{count}} messaggi importati",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} messaggi importati, {{errors}} righe saltate",

@@ -671,6 +671,8 @@ export const JAPANESE: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} 件のメッセージをエクスポートしました",
   "Failed to export chat history": "チャット履歴のエクスポートに失敗しました",
   "No valid messages found in file": "ファイルに有効なメッセージが見つかりません",
+  "None of the messages in this file belong to this account":
+    "このファイルにはこのアカウントのメッセージがありません",
   "Imported {{count}} messages": "{{count}} 件のメッセージをインポートしました",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} 件のメッセージをインポートし、{{errors}} 行をスキップしました",

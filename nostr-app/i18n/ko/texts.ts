@@ -667,6 +667,7 @@ export const KOREAN: MessageCatalogue = {
   "Exported {{count}} messages": "메시지 {{count}}개를 내보냈습니다",
   "Failed to export chat history": "대화 기록 내보내기 실패",
   "No valid messages found in file": "파일에 유효한 메시지가 없습니다",
+  "None of the messages in this file belong to this account": "이 파일에는 이 계정의 메시지가 없습니다",
   "Imported {{count}} messages": "메시지 {{count}}개를 가져왔습니다",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "메시지 {{count}}개를 가져오고 {{errors}}줄을 건너뛰었습니다",

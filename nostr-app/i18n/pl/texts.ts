@@ -672,6 +672,8 @@ export const POLISH: MessageCatalogue = {
   "Exported {{count}} messages": "Wyeksportowano {{count}} wiadomości",
   "Failed to export chat history": "Nie udało się wyeksportować historii czatów",
   "No valid messages found in file": "W pliku nie ma prawidłowych wiadomości",
+  "None of the messages in this file belong to this account":
+    "Żadna wiadomość z tego pliku nie należy do tego konta",
   "Imported {{count}} messages": "Zaimportowano {{count}} wiadomości",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "Zaimportowano {{count}} wiadomości, pominięto {{errors}} wierszy",

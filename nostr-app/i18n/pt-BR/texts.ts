@@ -673,6 +673,8 @@ export const BRAZILIAN: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} mensagens exportadas",
   "Failed to export chat history": "Falha ao exportar histórico de conversas",
   "No valid messages found in file": "Nenhuma mensagem válida encontrada no arquivo",
+  "None of the messages in this file belong to this account":
+    "Nenhuma das mensagens deste arquivo pertence a esta conta",
   "Imported {{count}} messages": "{{count}} mensagens importadas",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} mensagens importadas, {{errors}} linhas ignoradas",

@@ -677,6 +677,8 @@ export const PORTUGUESE: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} mensagens exportadas",
   "Failed to export chat history": "Falha ao exportar histórico de conversas",
   "No valid messages found in file": "Nenhuma mensagem válida encontrada no ficheiro",
+  "None of the messages in this file belong to this account":
+    "Nenhuma das mensagens deste ficheiro pertence a esta conta",
   "Imported {{count}} messages": "{{count}} mensagens importadas",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} mensagens importadas, {{errors}} linhas ignoradas",

@@ -673,6 +673,7 @@ export const RUSSIAN: MessageCatalogue = {
   "Exported {{count}} messages": "Экспортировано сообщений: {{count}}",
   "Failed to export chat history": "Не удалось экспортировать историю переписки",
   "No valid messages found in file": "В файле нет подходящих сообщений",
+  "None of the messages in this file belong to this account": "В файле нет сообщений этого аккаунта",
   "Imported {{count}} messages": "Импортировано сообщений: {{count}}",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "Импортировано сообщений: {{count}}, пропущено строк: {{errors}}",

@@ -660,6 +660,7 @@ export const THAI: MessageCatalogue = {
   "Exported {{count}} messages": "ส่งออกข้อความ {{count}} รายการแล้ว",
   "Failed to export chat history": "ส่งออกประวัติแชทไม่สำเร็จ",
   "No valid messages found in file": "ไม่พบข้อความที่ถูกต้องในไฟล์",
+  "None of the messages in this file belong to this account": "ไม่มีข้อความใดในไฟล์นี้ที่เป็นของบัญชีนี้",
   "Imported {{count}} messages": "นำเข้าข้อความ {{count}} รายการแล้ว",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "นำเข้าข้อความ {{count}} รายการแล้ว ข้ามไป {{errors}} บรรทัด",

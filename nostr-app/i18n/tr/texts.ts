@@ -670,6 +670,8 @@ export const TURKISH: MessageCatalogue = {
   "Exported {{count}} messages": "{{count}} mesaj dışa aktarıldı",
   "Failed to export chat history": "Sohbet geçmişi dışa aktarılamadı",
   "No valid messages found in file": "Dosyada geçerli mesaj bulunamadı",
+  "None of the messages in this file belong to this account":
+    "Bu dosyadaki mesajların hiçbiri bu hesaba ait değil",
   "Imported {{count}} messages": "{{count}} mesaj içe aktarıldı",
   "Imported {{count}} messages, {{errors}} lines skipped":
     "{{count}} mesaj içe aktarıldı, {{errors}} satır atlandı",

@@ -660,6 +660,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Exported {{count}} messages": "已匯出 {{count}} 條訊息",
   "Failed to export chat history": "匯出聊天記錄失敗",
   "No valid messages found in file": "檔案中沒有有效的訊息",
+  "None of the messages in this file belong to this account": "此檔案中沒有屬於此帳戶的訊息",
   "Imported {{count}} messages": "已匯入 {{count}} 條訊息",
   "Imported {{count}} messages, {{errors}} lines skipped": "已匯入 {{count}} 條訊息，跳過 {{errors}} 行",
   "Failed to import chat history": "匯入聊天記錄失敗",

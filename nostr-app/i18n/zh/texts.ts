@@ -660,6 +660,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Exported {{count}} messages": "已导出 {{count}} 条消息",
   "Failed to export chat history": "导出聊天记录失败",
   "No valid messages found in file": "文件中没有有效的消息",
+  "None of the messages in this file belong to this account": "此文件中没有属于此账户的消息",
   "Imported {{count}} messages": "已导入 {{count}} 条消息",
   "Imported {{count}} messages, {{errors}} lines skipped": "已导入 {{count}} 条消息，跳过 {{errors}} 行",
   "Failed to import chat history": "导入聊天记录失败",
