@@ -40,8 +40,7 @@ export async function reopenWindow(held: HeldPost): Promise<ComposeRequest> {
       // Without the text of an edited post the composer would close.
       const source = id === editedID && !draft ? request.source.fetch() : null;
       const [post] = await Promise.all([request.fetch(), source]);
-      // Some servers answer with a newer id, under which nothing is kept here.
-      return { ...post, id };
+      return post;
     } catch (error) {
       throw new MissingPostError(failure, error, draft);
     }

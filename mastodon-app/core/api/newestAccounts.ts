@@ -1,4 +1,5 @@
 import type { mastodon } from "masto";
+import { isRecord } from "../util/isRecord.ts";
 import { serverURL } from "../util/serverURL.ts";
 
 type Account = mastodon.v1.Account;
@@ -23,6 +24,14 @@ export function noteAccount(server: string, value: Record<string, unknown>): voi
   newest.set(key, account);
   const [oldest] = newest.keys();
   if (newest.size > MAX_ACCOUNTS && oldest !== undefined) newest.delete(oldest);
+}
+
+/** Notes everybody whom a stream has told of. The REST client does it for its answers. */
+export function noteStreamed(payload: unknown, instance: string): void {
+  if (Array.isArray(payload)) for (const member of payload) noteStreamed(member, instance);
+  if (!isRecord(payload)) return;
+  for (const member of Object.values(payload)) noteStreamed(member, instance);
+  if ("acct" in payload) noteAccount(serverURL(instance), payload);
 }
 
 /** The account as its server has described it last: the copy that a post carries is as old as the post's own. */

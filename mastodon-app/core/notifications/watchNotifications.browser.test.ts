@@ -1,5 +1,7 @@
+import type { mastodon } from "masto";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { clientApi } from "../api/clients.ts";
+import { getNewestAccount } from "../api/newestAccounts.ts";
 import { describeRequests, stubServer } from "../api/testServer.ts";
 import { states } from "../state/states.ts";
 import { createAccount } from "../storage/testStorage.ts";
@@ -108,11 +110,14 @@ it("listens to the stream, and asks once that has ended", async () => {
   expect(socket?.protocols).toEqual(["token-1-a.example"]);
   expect(socket?.sent).toEqual(['{"type":"subscribe","stream":"user:notification"}']);
 
-  const status = { id: "20", content: "Hi", account: { id: "b" } };
+  const author = { id: "b", acct: "ann", note: "", followers_count: 1, display_name: "Ann of the lamps" };
+  const status = { id: "20", content: "Hi", account: author };
   socket?.say("notification", { id: "7", type: "mention", status });
   await passTime(10);
   expect(states.notificationsShowNew).toBe(true);
   expect(states.statuses["a.example/20"]?.content).toBe("Hi");
+  const known = { id: "b", displayName: "Ann" } as mastodon.v1.Account;
+  expect(getNewestAccount(known, "a.example").displayName).toBe("Ann of the lamps");
 
   // A list that was asked for before it came lacks it; one that lacks it long after shows that it was taken back.
   for (const [askedAtMs, isNew] of [

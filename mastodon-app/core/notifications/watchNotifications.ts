@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { subscribeKey } from "valtio/utils";
 import { type Api, clientApi } from "../api/clients.ts";
+import { noteStreamed } from "../api/newestAccounts.ts";
 import { type States, states } from "../state/states.ts";
 import { saveStatus } from "../state/statuses.ts";
 import { wait } from "../util/wait.ts";
@@ -91,7 +92,9 @@ export function watchNotifications(): () => void {
   };
 }
 
-function noteNotification({ id, type, status }: mastodon.v1.Notification, instance: string): void {
+function noteNotification(notification: mastodon.v1.Notification, instance: string): void {
+  const { id, type, status } = notification;
+  noteStreamed(notification, instance);
   if (type === "follow_request") noticedRequest = id;
   else newestHeard = { id, atMs: Date.now() };
   if (status) saveStatus(status, instance, { skipThreading: true });

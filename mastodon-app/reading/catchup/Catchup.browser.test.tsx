@@ -110,13 +110,16 @@ it("the next catch-up also reaches what one that broke off has left out", async 
 });
 
 it("a catch-up that failed is tried again for the same hours", async () => {
+  await storeCatchup([createPost("ann")], null, Date.now() - 172_800_000);
   stubServer(({ url }) => (url.pathname.endsWith("/home") ? Response.json({}, { status: 502 }) : []));
   location.hash = "#/catchup";
   draw(<Catchup />);
-  await page.getByRole("slider").fill("12");
+  await page.getByRole("slider").fill("13");
+  await page.getByLabelText("Until the last catch-up").click();
   await page.getByRole("button", { name: "Catch up", exact: true }).click();
   await expect.element(page.getByText("Unable to load posts.").first()).toBeVisible();
-  await expect.element(page.getByRole("slider")).toHaveValue("12");
+  await expect.element(page.getByRole("slider")).toHaveValue("13");
+  await expect.element(page.getByLabelText("Until the last catch-up")).not.toBeChecked();
 });
 
 it("somebody without a display name, or a damaged post, costs nobody the other lines", async () => {

@@ -13,7 +13,7 @@ import { useTitle } from "../../core/kit/useTitle.ts";
 import { wait } from "../../core/util/wait.ts";
 import { DeckHead } from "../timeline/DeckHead.tsx";
 import { CatchupResults } from "./CatchupResults.tsx";
-import { CatchupHelp, CatchupStart } from "./CatchupStart.tsx";
+import { CatchupHelp, type CatchupReach, CatchupStart } from "./CatchupStart.tsx";
 import type { Catchup as CatchupRecord } from "./catchupPosts.ts";
 import { fetchCatchupPosts, readCatchup, storeCatchup } from "./catchupRecords.ts";
 import { noteBarredAuthors } from "./noteBarredAuthors.ts";
@@ -43,7 +43,7 @@ export function Catchup() {
   const id = search.get("id");
   const [phase, setPhase] = useState<"start" | "loading" | "results">(id ? "loading" : "start");
   // Whoever tries again after a failure means the same hours.
-  const [step, setStep] = useState(1);
+  const [reach, setReach] = useState<CatchupReach>({ step: 1, isUntilLast: true });
   const [catchup, setCatchup] = useState<CatchupRecord>();
   const [isHelpOpen, setHelpOpen] = useState(false);
   const page = useRef<HTMLDivElement>(null);
@@ -108,7 +108,7 @@ export function Catchup() {
           }
         />
         {phase === "start" && (
-          <CatchupStart step={step} onStep={setStep} onStart={(duration) => void start(duration)} />
+          <CatchupStart reach={reach} onChange={setReach} onStart={(duration) => void start(duration)} />
         )}
         {phase === "loading" && (
           <div class="state" role="status">

@@ -46,17 +46,24 @@ function CatchupRange({ startAt, endAt }: Pick<CatchupSummary, "startAt" | "endA
   return <>{getFormat().formatRange(startAt, endAt)}</>;
 }
 
-export interface CatchupStartProps {
+/** How far back the user wants to go */
+export interface CatchupReach {
   /** Where the slider stands, from 1 */
   step: number;
-  onStep: (step: number) => void;
+  /** At the slider's end: no further than to the last catch-up, where there is one */
+  isUntilLast: boolean;
+}
+
+export interface CatchupStartProps {
+  reach: CatchupReach;
+  onChange: (reach: CatchupReach) => void;
   /** `duration` in milliseconds; null for everything that there is */
   onStart: (duration: number | null) => void;
 }
 
-/** How far back the user wants to go, and the catch-ups from before. */
-export function CatchupStart({ step, onStep, onStart }: CatchupStartProps) {
-  const [isUntilLast, setUntilLast] = useState(true);
+/** Asks how far back to go, and lists the catch-ups from before. */
+export function CatchupStart({ reach, onChange, onStart }: CatchupStartProps) {
+  const { step, isUntilLast } = reach;
   const [previous, setPrevious] = useState<readonly CatchupSummary[]>([]);
   const [isExplained, setExplained] = useState(false);
   const load = async () => setPrevious(await listCatchups());
@@ -126,7 +133,7 @@ export function CatchupStart({ step, onStep, onStart }: CatchupStartProps) {
           list="catchup-ranges"
           aria-label={t("Show me all posts from…")}
           aria-valuetext={t(CATCHUP_RANGES[step - 1] as Message)}
-          onInput={({ currentTarget }) => onStep(Number(currentTarget.value))}
+          onInput={({ currentTarget }) => onChange({ ...reach, step: Number(currentTarget.value) })}
         />
         <datalist id="catchup-ranges">
           {CATCHUP_RANGES.map((label, index) => (
@@ -156,7 +163,7 @@ export function CatchupStart({ step, onStep, onStart }: CatchupStartProps) {
               class="switch"
               type="checkbox"
               checked={isUntilLast}
-              onChange={({ currentTarget }) => setUntilLast(currentTarget.checked)}
+              onChange={({ currentTarget }) => onChange({ ...reach, isUntilLast: currentTarget.checked })}
             />{" "}
             {t("Until the last catch-up ({0})", [formatCatchupDate(lastEnd)])}
           </label>

@@ -1,5 +1,5 @@
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { navigate, useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
@@ -26,6 +26,10 @@ beforeEach(() => {
     if (url.pathname.endsWith("/announcements")) return [ANNOUNCEMENT];
     if (url.pathname.endsWith("/policy")) {
       return method === "GET" ? POLICY : Response.json({}, { status: 500 });
+    }
+    if (url.searchParams.getAll("types[]").includes("annual_report")) {
+      const report = { group_key: "y", type: "annual_report", annual_report: { year: "2026" } };
+      return { notification_groups: [report] };
     }
     if (method !== "GET" || url.pathname !== "/api/v2/notifications") return [];
     const maxId = url.searchParams.get("max_id");
@@ -102,6 +106,9 @@ it("the filters send only what was changed, and a failure brings the old choice 
 });
 
 it("Back finds the notifications as they were left, and what was chosen for the mentions", async () => {
+  // Then they begin with the yearly report.
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-10T12:00:00") });
+  onTestFinished(() => void vi.useRealTimers());
   hasOlder = true;
   const onlyFollowings = () => find<HTMLInputElement>(".mentions-bar input");
   function Pages() {
@@ -128,7 +135,6 @@ it("Back finds the notifications as they were left, and what was chosen for the 
     find("#notifications-page").addEventListener("scroll", resolve, { once: true });
     find("#notifications-page").scrollTop = 40;
   });
-  // In December the page also asks for the yearly report.
   const count = () => requests.filter(({ url }) => url.searchParams.has("exclude_types[]")).length;
   const before = count();
   expect(before).toBeGreaterThan(0);
@@ -138,7 +144,7 @@ it("Back finds the notifications as they were left, and what was chosen for the 
   await goBack();
   expect(onlyFollowings().checked).toBe(true);
   await goBack();
-  expect(document.body.textContent).toMatch(/wink 9.*wink 8/);
+  expect(document.body.textContent).toMatch(/Wrapstodon.*wink 9.*wink 8/);
   expect(find("#notifications-page").scrollTop).toBe(40);
   expect(count()).toBe(before);
 });

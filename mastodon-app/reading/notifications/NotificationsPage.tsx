@@ -33,7 +33,6 @@ import { NotificationItem } from "./NotificationItem.tsx";
 import { isNotificationShown } from "./notificationFacts.ts";
 import { getListToken, getNotifications, loadNotifications, notificationsFeed } from "./notificationsFeed.ts";
 import { PolicyButton } from "./PolicySheet.tsx";
-import { useAnnualReport } from "./useAnnualReport.ts";
 import { type KeptExtras, useNotificationExtras } from "./useNotificationExtras.ts";
 import "./notifications.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
@@ -68,7 +67,6 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   // The popover may have loaded the list anew, and then nobody knows the place any more.
   const [isListKept] = useState(() => Boolean(kept && kept.list === getListToken()));
   const extras = useNotificationExtras(kept?.extras);
-  const annualReport = useAnnualReport();
   const [mentionsWay, setMentionsWay] = useState(kept?.mentionsWay);
   const [onlyMentions, setOnlyMentions] = useState(kept?.onlyMentions ?? false);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
@@ -97,10 +95,10 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   useEffect(() => void (isListKept ? extras.reload() : reload()), []);
 
   const scrollTop = useRef((isListKept && kept?.scrollTop) || 0);
-  const { announcements, followRequests, policy } = extras;
+  const { announcements, followRequests, policy, annualReport } = extras;
   const newest = useRef<Omit<Kept, "list" | "scrollTop">>();
   newest.current = extras.isSettled
-    ? { extras: { announcements, followRequests, policy }, mentionsWay, onlyMentions }
+    ? { extras: { announcements, followRequests, policy, annualReport }, mentionsWay, onlyMentions }
     : undefined;
   useScrollRest(container, (element) => {
     scrollTop.current = element.scrollTop;

@@ -5,6 +5,8 @@ import { supportsFeature } from "../../core/api/features.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { listenOnline } from "../../core/util/listenOnline.ts";
 import { wait } from "../../core/util/wait.ts";
+import { findAnnualReport } from "./findAnnualReport.ts";
+import type { DisplayGroup } from "./groupNotifications.ts";
 
 type Account = mastodon.v1.Account;
 export type Announcement = mastodon.v1.Announcement;
@@ -23,6 +25,7 @@ export interface KeptExtras {
   announcements: readonly Announcement[];
   followRequests: readonly Account[];
   policy: NotificationPolicy | undefined;
+  annualReport: DisplayGroup | undefined;
 }
 
 /** What stands above the notifications. A part that can't be read stays as it was until the network is back. */
@@ -30,11 +33,13 @@ export function useNotificationExtras(kept?: KeptExtras) {
   const [announcements, setAnnouncements] = useState(kept?.announcements ?? []);
   const [followRequests, setFollowRequests] = useState(kept?.followRequests ?? []);
   const [policy, setPolicy] = useState(kept?.policy);
+  const [annualReport, setAnnualReport] = useState(kept?.annualReport);
   const [isSettled, setSettled] = useState(Boolean(kept));
   const [runs] = useState(() => ({
     announcements: new LatestRun(),
     requests: new LatestRun(),
     policy: new LatestRun(),
+    annualReport: new LatestRun(),
   }));
 
   const hasFailed = useRef(false);
@@ -63,6 +68,7 @@ export function useNotificationExtras(kept?: KeptExtras) {
       ),
       supportsFeature("@mastodon/filtered-notifications") &&
         read(runs.policy, () => v2.notifications.policy.fetch(), setPolicy),
+      read(runs.annualReport, () => findAnnualReport(new Date()), setAnnualReport),
     ]);
     void Promise.race([parts, wait(LONGEST_WAIT_MS)]).then(() => setSettled(true));
     await parts;
@@ -74,5 +80,5 @@ export function useNotificationExtras(kept?: KeptExtras) {
       }),
     [],
   );
-  return { announcements, followRequests, policy, setPolicy, reload, isSettled };
+  return { announcements, followRequests, policy, setPolicy, annualReport, reload, isSettled };
 }

@@ -25,6 +25,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+it("leads from an account that can't be drawn to its page", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const damaged = { id: "3", acct: "eve", url: "https://b.example/@eve", note: "", fields: [null] };
+  draw(<AccountInfo account={damaged as never} instance={OWN} />);
+  const link = find<HTMLAnchorElement>(".ui-state a");
+  expect([link.textContent, link.href]).toEqual(["Go to account page", "https://b.example/@eve"]);
+});
+
 it("shows an account as its server has described it last, whatever post it was opened from", async () => {
   localStorage.accounts = JSON.stringify([createAccount("1", OWN)]);
   initClient({ instance: OWN, accessToken: `token-1-${OWN}` });

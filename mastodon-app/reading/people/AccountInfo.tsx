@@ -81,31 +81,31 @@ export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProp
     else show(getNewestAccount(account, instance));
   }, [account]);
 
-  if (damage || hasFailed) {
-    return (
-      <FailedAccount name={typeof account === "string" ? account : account.url} onRetry={() => void load()} />
-    );
-  }
+  if (damage || hasFailed) return <FailedAccount account={account} onRetry={() => void load()} />;
   if (!found) return <AccountSkeleton />;
   return <KnownAccountInfo key={accountKey(found.id, instance)} {...props} info={found} onChange={show} />;
 }
 
-/** Names whom it was about; an address can still be opened outside. */
-const FailedAccount = ({ name, onRetry }: { name: string; onRetry: () => void }) => (
-  <div class="ui-state" role="alert">
-    <p>{t("Unable to load account.")}</p>
-    <p>
-      {safeHref(name) ? (
-        <a href={safeHref(name)} target="_blank" rel="noopener noreferrer">
-          {name}
-        </a>
-      ) : (
-        <code>{name}</code>
-      )}
-    </p>
-    <TryAgain onRetry={onRetry} />
-  </div>
-);
+/** Names whom it was about, whose page can still be opened outside. A damaged account would be no better a second time. */
+function FailedAccount({ account, onRetry }: { account: Account | string; onRetry: () => void }) {
+  const isNamed = typeof account === "string";
+  const address = safeHref(isNamed ? account : account.url);
+  return (
+    <div class="ui-state" role="alert">
+      <p>{t("Unable to load account.")}</p>
+      <p>
+        {address ? (
+          <a href={address} target="_blank" rel="noopener noreferrer">
+            {isNamed ? account : t("Go to account page")}
+          </a>
+        ) : (
+          isNamed && <code>{account}</code>
+        )}
+      </p>
+      {isNamed && <TryAgain onRetry={onRetry} />}
+    </div>
+  );
+}
 
 const AccountSkeleton = () => (
   <div class="account-info skeleton" aria-busy="true">

@@ -190,6 +190,12 @@ function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
     }
   }
 
+  function addRow() {
+    setRows([...rows, { key: nextLocalKey(), name: "", value: "" }]);
+    // The button may be gone by then, and without a field the letters would be taken for shortcuts.
+    setTimeout(() => form.current?.querySelector<HTMLElement>("tbody tr:last-child input")?.focus());
+  }
+
   function move(index: number, by: 1 | -1) {
     const moved = [...rows];
     const [row] = moved.splice(index, 1);
@@ -288,12 +294,7 @@ function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
             </table>
           )}
           {rows.length < limits.fields && (
-            <button
-              type="button"
-              class="btn plain small"
-              disabled={isLoading}
-              onClick={() => setRows([...rows, { key: nextLocalKey(), name: "", value: "" }])}
-            >
+            <button type="button" class="btn plain small" disabled={isLoading} onClick={addRow}>
               {t("Add field")}
             </button>
           )}

@@ -1,4 +1,3 @@
-import { useEffect, useState } from "preact/hooks";
 import { supportsFeature } from "../../core/api/features.ts";
 import { store } from "../../core/storage/store.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
@@ -14,7 +13,7 @@ const isOfYear =
     isRecord(value) && isRecord(value.annualReport) && Number(value.annualReport.year) === year;
 
 /** In December, the word that the year's report is ready. */
-async function findAnnualReport(now: Date): Promise<DisplayGroup | undefined> {
+export async function findAnnualReport(now: Date): Promise<DisplayGroup | undefined> {
   if (now.getMonth() !== DECEMBER || !supportsFeature("@mastodon/annual-report")) return undefined;
   const isCurrent = isOfYear(now.getFullYear());
   const known = store.account.get(KEY, isCurrent);
@@ -24,12 +23,4 @@ async function findAnnualReport(now: Date): Promise<DisplayGroup | undefined> {
   if (!isCurrent(newest)) return undefined;
   store.account.set(KEY, newest);
   return newest;
-}
-
-export function useAnnualReport(): DisplayGroup | undefined {
-  const [report, setReport] = useState<DisplayGroup>();
-  useEffect(() => {
-    findAnnualReport(new Date()).then(setReport, () => {});
-  }, []);
-  return report;
 }

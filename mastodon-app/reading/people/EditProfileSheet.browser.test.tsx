@@ -1,0 +1,22 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { stubServer } from "../../core/api/testServer.ts";
+import { clearPage, draw } from "../../core/kit/testPage.tsx";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { EditProfileSheet } from "./EditProfileSheet.tsx";
+
+afterEach(() => {
+  clearPage();
+  vi.unstubAllGlobals();
+});
+
+it("a new field takes the letters at once, also the last one that the server allows", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  const fields = [1, 2, 3].map((name) => ({ name: String(name), value: "x" }));
+  stubServer(() => ({ id: "1", display_name: "Oda", source: { note: "", fields } }));
+  draw(<EditProfileSheet onClose={() => {}} />);
+  await page.getByRole("button", { name: "Add field" }).click();
+  await expect.poll(() => document.activeElement?.localName).toBe("input");
+  await userEvent.keyboard("Boat");
+  await expect.element(page.getByLabelText("Label").last()).toHaveValue("Boat");
+});
