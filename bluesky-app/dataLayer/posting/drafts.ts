@@ -50,18 +50,30 @@ export function getDraftDeviceId(): string {
 
 const toLocalRef = (path: string) => ({ $type: "app.bsky.draft.defs#draftEmbedLocalRef" as const, path });
 
+export const toDraftImage = (path: string, { alt }: { alt?: string | null }): DraftImageItem => ({
+  $type: "app.bsky.draft.defs#draftEmbedImage",
+  localRef: toLocalRef(path),
+  ...(alt ? { alt } : {}),
+});
+
+export const toDraftVideo = (
+  path: string,
+  { alt, captions }: Pick<NonNullable<ComposerPostSnapshot["video"]>, "alt" | "captions">,
+): DraftVideoItem => ({
+  $type: "app.bsky.draft.defs#draftEmbedVideo",
+  localRef: toLocalRef(path),
+  ...(alt ? { alt } : {}),
+  ...(captions?.length ? { captions } : {}),
+});
+
 function buildImageItems(
   { images, unrestoredImages }: ComposerPostSnapshot,
   media: DraftMediaEntry[],
 ): DraftImageItem[] {
-  const items = images.map(({ file, alt, localRefPath }): DraftImageItem => {
-    const path = localRefPath || DraftMediaStore.createImageLocalRef();
-    media.push({ path, source: file });
-    return {
-      $type: "app.bsky.draft.defs#draftEmbedImage",
-      localRef: toLocalRef(path),
-      ...(alt ? { alt } : {}),
-    };
+  const items = images.map((image) => {
+    const path = image.localRefPath || DraftMediaStore.createImageLocalRef();
+    media.push({ path, source: image.file });
+    return toDraftImage(path, image);
   });
   return [...items, ...(unrestoredImages ?? [])];
 }
@@ -71,15 +83,9 @@ function buildVideoItem(
   media: DraftMediaEntry[],
 ): DraftVideoItem | null {
   if (!video) return unrestoredVideo;
-  const { file, alt, captions } = video;
-  const path = DraftMediaStore.createVideoLocalRef(file.type);
-  media.push({ path, source: file });
-  return {
-    $type: "app.bsky.draft.defs#draftEmbedVideo",
-    localRef: toLocalRef(path),
-    ...(alt ? { alt } : {}),
-    ...(captions?.length ? { captions } : {}),
-  };
+  const path = DraftMediaStore.createVideoLocalRef(video.file.type);
+  media.push({ path, source: video.file });
+  return toDraftVideo(path, video);
 }
 
 /** Adds the post's files to `media`. */

@@ -20,7 +20,7 @@ import type { Composer } from "./post-composer/composer.ts";
 import { Composition } from "./post-composer/composition.ts";
 import { DraftRestoring } from "./post-composer/draftRestoring.ts";
 import { DraftSaving } from "./post-composer/draftSaving.ts";
-import { type KeptThread, keepThread } from "./post-composer/keptThread.ts";
+import { fromKeptPost, type KeptThread, keepThread } from "./post-composer/keptThread.ts";
 import { composerTemplate } from "./post-composer/layout.ts";
 import { LinkEmbeds } from "./post-composer/linkEmbeds.ts";
 import { ComposerMedia } from "./post-composer/media.ts";
@@ -172,17 +172,19 @@ export class PostComposer extends SheetElement implements Composer {
   }
 
   /** Goes on with what stood here when an earlier page was ended. */
-  takeBack({ posts, hadFiles, gates, tries }: KeptThread): void {
+  takeBack({ posts, hadFiles, draft, unconfirmedDrafts = [], gates, tries }: KeptThread): void {
     if (hadFiles) showToast("Please add your pictures and videos again", { style: "warning" });
     if (gates) this.composition.gates = gates;
     this.composition.form = { tries };
+    if (draft) this.composition.markSaved(draft.id, draft.draft);
+    this.composition.unconfirmedDrafts = unconfirmedDrafts;
     this.composition.isSendUnconfirmed = tries.some((sent) => !sent.isConfirmed);
     this.composition.markEdited();
-    this.composition.setPosts(
-      posts.map((post) => createPostState({ ...post, rejectedLinkEmbeds: new Set() })),
-    );
+    this.composition.setPosts(posts.map(fromKeptPost));
     this.drawTexts();
     this.focusActivePost();
+    this.links.resumeLoading();
+    void this.restoring.bringBackRest();
   }
 
   // The thread

@@ -184,3 +184,29 @@ test("what was being written when a phone ended the page is there again, until i
   await vi.waitFor(() => expect(document.querySelector("post-composer")).toBeNull());
   expect(await reopen()).toBeNull();
 });
+
+test("a text from another app waits until the thread that comes back with it is done, also on the next page", async () => {
+  onTestFinished(() => sessionStorage.clear());
+  const startPage = () => {
+    const { service, dataLayer } = setUp();
+    Object.assign(dataLayer.declarative, { ensureCurrentUser: async () => currentUser });
+    return service;
+  };
+  const text = () => document.querySelector("post-composer rich-text-input")?.textContent?.trim();
+  void startPage().composePost({ currentUser });
+  await userEvent.keyboard("Half a thought");
+  await vi.waitFor(() => expect(JSON.stringify(sessionStorage)).toContain("Half a thought"));
+  let kept = { ...sessionStorage };
+  for (let page = 1; page <= 2; page++) {
+    document.body.replaceChildren();
+    Object.assign(sessionStorage, kept);
+    const service = startPage();
+    if (page === 1) void service.composePost({ currentUser, text: "A shared link" });
+    void service.reopen();
+    await vi.waitFor(() => expect(text()).toContain("Half a thought"));
+    await vi.waitFor(() => expect(JSON.stringify(sessionStorage)).toContain("Half a thought"));
+    kept = { ...sessionStorage };
+  }
+  await document.querySelector<PostComposer>("post-composer")?.close();
+  await vi.waitFor(() => expect(text()).toContain("A shared link"), { timeout: 5000 });
+});

@@ -1,7 +1,14 @@
 import { createEmbedFromPost } from "../../core/dataHelpers.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import { untrack } from "../../core/signals.ts";
-import { hapticsImpactLight, loadForPress, loadModule, readUnsent, wait } from "../../core/utils.ts";
+import {
+  hapticsImpactLight,
+  keepUnsent,
+  loadForPress,
+  loadModule,
+  readUnsent,
+  wait,
+} from "../../core/utils.ts";
 import type { PostView, Profile } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { askUntilAnswered } from "../../network/api.ts";
@@ -28,6 +35,9 @@ export interface ComposeOptions extends Subject {
   currentUser: Profile | null | undefined;
 }
 
+/** What opens by itself as soon as no other composer is open. */
+type Waiting = Pick<Subject, "kept" | "text">;
+
 /** After the page's first rush, so that the composer doesn't hold up what the page shows first. */
 const PRELOAD_AFTER_MS = 1500;
 export const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
@@ -41,6 +51,8 @@ export class PostComposerService {
   readonly #pluginService: ComposerPlugins;
   readonly #draftsEnabled: boolean;
   #isLoading = false;
+  /** Stored until it opens: nothing else may have it. */
+  #waiting: readonly Waiting[];
 
   constructor(
     dataLayer: DataLayer,
@@ -52,6 +64,11 @@ export class PostComposerService {
     this.#identityResolver = identityResolver;
     this.#pluginService = pluginService;
     this.#draftsEnabled = draftsEnabled;
+    this.#waiting = readUnsent<Waiting[]>("waiting") ?? [];
+    // Before anything else can be written in its place.
+    const kept = readUnsent<KeptThread>("thread");
+    if (kept) this.#setWaiting([{ kept }, ...this.#waiting]);
+    keepUnsent("thread", null);
     // A failure shows when the composer is wanted.
     setTimeout(() => void loadModule(importComposer).catch(() => {}), PRELOAD_AFTER_MS);
   }
@@ -71,26 +88,46 @@ export class PostComposerService {
 
   /** Phones end pages in the background: whoever was writing goes on where they were. */
   async reopen(): Promise<void> {
-    const kept = readUnsent<KeptThread>("thread");
-    if (!kept) return;
+    if (this.#waiting.length === 0) return;
     const currentUser = await askUntilAnswered(() => this.#dataLayer.declarative.ensureCurrentUser());
-    // Whoever has begun something else meanwhile finishes that first.
-    while (this.currentPostComposer || this.#isLoading) await wait(500);
-    const { replyTo, replyRoot } = kept;
-    void this.composePost({ currentUser, replyTo, replyRoot, kept });
+    await loadForPress(importComposer);
+    while (this.#waiting.length > 0) {
+      // Whoever has begun something else meanwhile finishes that first.
+      while (this.#isBusy) await wait(500);
+      const [next, ...others] = this.#waiting;
+      if (!next) return;
+      const { replyTo = null, replyRoot = null } = next.kept ?? {};
+      this.#open(currentUser, { ...next, replyTo, replyRoot }).catch(() => {});
+      this.#setWaiting(others);
+    }
+  }
+
+  get #isBusy(): boolean {
+    return this.currentPostComposer !== null || this.#isLoading;
+  }
+
+  #setWaiting(waiting: readonly Waiting[]): void {
+    this.#waiting = waiting;
+    keepUnsent("waiting", waiting.length > 0 ? waiting : null);
   }
 
   /**
    * Settles with the first send of the composer that it opens, and never when the user closes that without
-   * sending. Gives nothing when no composer is opened.
+   * sending. Gives nothing when no composer is opened; a text that was to stand in it is then offered once what is
+   * being written, or comes back from an earlier page, is done.
    */
   composePost({ currentUser, ...subject }: ComposeOptions): Promise<SentThread> | undefined {
     if (!currentUser) {
       console.warn("No current user");
       return undefined;
     }
-    if (this.currentPostComposer || this.#isLoading) {
+    const { text } = subject;
+    if (this.#isBusy || (text && this.#waiting.length > 0)) {
       console.warn("Post composer already open");
+      if (text) {
+        this.#setWaiting([...this.#waiting, { text }]);
+        this.reopen().catch((error: unknown) => console.error("Could not offer the text", error));
+      }
       return undefined;
     }
     hapticsImpactLight();

@@ -187,7 +187,7 @@ export class Closing {
   /** The server takes no changes to a draft that is gone, so what is written counts as never saved. */
   handleDraftDeleted(draftId: string): void {
     if (this.#composition.draft?.id !== draftId) return;
-    this.#composition.draft = null;
     this.#composition.isDirty = true;
+    this.#composition.$draft.set(null);
   }
 }

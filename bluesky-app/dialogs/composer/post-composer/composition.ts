@@ -45,6 +45,7 @@ export class Composition extends ReactiveStore {
   /** Files that the user has chosen and that are still being read. */
   readonly $filesBeingRead = new Signal.State<ReadonlySet<Promise<unknown>>>(new Set());
   readonly $isRestoringDraft = new Signal.State(false);
+  readonly $draft = new Signal.State<HeldDraft | null>(null);
 
   /** Aborted once all that stands here is published: nothing of it needs to be kept any more. */
   readonly publication = new AbortController();
@@ -52,7 +53,8 @@ export class Composition extends ReactiveStore {
   form: ThreadForm = { tries: [] };
   /** A try got no answer that says whether the server took it. */
   isSendUnconfirmed = false;
-  draft: HeldDraft | null = null;
+  /** What was sent to be saved since the last answer: any of it may be a draft by now. */
+  unconfirmedDrafts: readonly Draft[] = [];
   gates = NO_GATES;
   /** Something was edited since the last save, restoration or clearing. */
   isDirty = false;
@@ -72,6 +74,9 @@ export class Composition extends ReactiveStore {
 
   get posts(): readonly PostState[] {
     return this.$posts.get();
+  }
+  get draft(): HeldDraft | null {
+    return this.$draft.get();
   }
   get activeIndex(): number {
     return Math.min(this.$activePostIndex.get(), this.posts.length - 1);
@@ -115,7 +120,7 @@ export class Composition extends ReactiveStore {
     // What was changed elsewhere has become another thread.
     if (this.draft && this.draft.id !== id) formsOfDrafts.delete(this.draft.id);
     formsOfDrafts.set(id, this.form);
-    this.draft = { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) };
+    this.$draft.set({ id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) });
   }
 
   takeUp(id: string, draft: Draft): void {
@@ -127,7 +132,8 @@ export class Composition extends ReactiveStore {
   beginAnew(): void {
     this.form = { tries: [] };
     this.isSendUnconfirmed = false;
-    this.draft = null;
+    this.unconfirmedDrafts = [];
+    this.$draft.set(null);
   }
 
   clear(): void {

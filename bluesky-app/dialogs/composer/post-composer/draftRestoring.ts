@@ -79,12 +79,17 @@ export class DraftRestoring {
     for (const post of posts) void this.#links.loadExternalLinkEmbedPreview(post.id);
     this.#composer.drawTexts();
     composition.isDirty = false;
+    await this.bringBackRest();
+  }
 
-    const isFromHere = draft.deviceId === getDraftDeviceId();
+  /** Files, quotes and what was sent of it: all that its posts only name so far. */
+  async bringBackRest(): Promise<void> {
+    const composition = this.#composition;
+    const { posts, draft, form } = composition;
+    const isFromHere = draft?.draft.deviceId === getDraftDeviceId();
     composition.$isRestoringDraft.set(true);
     try {
-      const { form } = composition;
-      if (form.tries.length === 0) form.tries = await readTries(this.#composer, id);
+      if (draft && form.tries.length === 0) form.tries = await readTries(this.#composer, draft.id);
       for (const post of posts) await this.#restoreEmbeds(post, isFromHere);
     } finally {
       composition.$isRestoringDraft.set(false);

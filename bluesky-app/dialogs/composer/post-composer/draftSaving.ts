@@ -1,13 +1,14 @@
 import { getLocalRefsFromDraft, isSameDraft } from "../../../core/dataHelpers.ts";
 import { showToast } from "../../../core/page/toasts.ts";
 import { wait } from "../../../core/utils.ts";
-import type { Draft, DraftView } from "../../../core/wire.ts";
+import type { DraftView } from "../../../core/wire.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../../dataLayer/posting/drafts.ts";
 import { ApiError, explainWayOut, isPassing } from "../../../network/api.ts";
 import { HeldAction } from "../../../ui/modals/heldAction.ts";
 import { loadGates } from "./accountGates.ts";
 import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
+import { keepThread } from "./keptThread.ts";
 import type { PostState } from "./postState.ts";
 import { deletePublishedDraft, findDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
@@ -23,8 +24,6 @@ class LeftOutError extends Error {}
 export class DraftSaving {
   readonly #composer: Composer;
   readonly action = new HeldAction();
-  /** What was sent since the last answer: any of it may be stored. */
-  #unconfirmed: readonly Draft[] = [];
 
   constructor(composer: Composer) {
     this.#composer = composer;
@@ -93,7 +92,7 @@ export class DraftSaving {
     const { mutations } = this.#composer.dataLayer;
     const built = buildDraftFromComposerSnapshot(snapshot);
     const known = this.#composition.draft;
-    const held = known || this.#unconfirmed.length > 0 ? await this.#findHeld(known) : null;
+    const held = known || this.#composition.unconfirmedDrafts.length > 0 ? await this.#findHeld(known) : null;
     if (held) {
       const localRefs = getLocalRefsFromDraft(built.draft);
       const pruneLocalRefs = [...held.localRefs].filter((path) => !localRefs.includes(path));
@@ -110,14 +109,17 @@ export class DraftSaving {
 
   /** Remembers what was sent until its fate is known. */
   async #send<Result>({ draft }: BuiltDraft, write: () => Promise<Result>): Promise<Result> {
-    const earlier = this.#unconfirmed;
-    this.#unconfirmed = [...earlier, draft];
+    const composition = this.#composition;
+    const earlier = composition.unconfirmedDrafts;
+    composition.unconfirmedDrafts = [...earlier, draft];
+    // The page can be ended before the answer.
+    keepThread(this.#composer);
     try {
       const result = await write();
-      this.#unconfirmed = [];
+      composition.unconfirmedDrafts = [];
       return result;
     } catch (error) {
-      if (!isPassing(error)) this.#unconfirmed = earlier;
+      if (!isPassing(error)) composition.unconfirmedDrafts = earlier;
       throw error;
     }
   }
@@ -125,7 +127,8 @@ export class DraftSaving {
   /** The draft that the next save replaces: the one held here, unless it says something else by now, or an earlier try. */
   async #findHeld(known: HeldDraft | null): Promise<HeldDraft | null> {
     const { api } = this.#composer.dataLayer;
-    const written = known ? [known.draft, ...this.#unconfirmed] : this.#unconfirmed;
+    const { unconfirmedDrafts } = this.#composition;
+    const written = known ? [known.draft, ...unconfirmedDrafts] : unconfirmedDrafts;
     const isOurs = ({ draft }: DraftView) => written.some((left) => isSameDraft(draft, left));
     try {
       const found = known
@@ -140,11 +143,13 @@ export class DraftSaving {
     }
   }
 
-  /** The next save then leaves the stored images where they are. */
+  /** The next save then leaves the stored images where they are, and the next page finds all files again. */
   #rememberPaths(savedPosts: readonly PostState[], { draft }: BuiltDraft): void {
     savedPosts.forEach((saved, position) => {
       const items = draft.posts[position]?.embedGallery?.items ?? [];
-      this.#composition.patchPost(saved.id, ({ images }) => ({
+      const videoPath = draft.posts[position]?.embedVideos?.[0]?.localRef?.path;
+      this.#composition.patchPost(saved.id, ({ images, video }) => ({
+        video: video && video.file === saved.video?.file ? { ...video, localRefPath: videoPath } : video,
         images: images.map((image) => {
           const localRefPath = items[saved.images.indexOf(image)]?.localRef.path;
           return localRefPath ? { ...image, localRefPath } : image;

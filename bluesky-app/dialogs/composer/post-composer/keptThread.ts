@@ -1,29 +1,73 @@
 import { keepUnsent } from "../../../core/utils.ts";
-import type { PostView } from "../../../core/wire.ts";
+import type { Draft, PostView } from "../../../core/wire.ts";
+import { toDraftImage, toDraftVideo } from "../../../dataLayer/posting/drafts.ts";
 import type { ThreadForm } from "../../../dataLayer/posting/postCreator.ts";
 import type { Composer } from "./composer.ts";
-import { NO_GATES, type ThreadGates } from "./composition.ts";
-import { type PostState, postHasContent } from "./postState.ts";
+import { type HeldDraft, NO_GATES, type ThreadGates } from "./composition.ts";
+import { createPostState, type MediaEntry, type PostState } from "./postState.ts";
 
-/** A thread as the next page finds it when this one is ended: all but its files. */
+/** As a post of a draft that is still to come back: it names its files, and has none. */
+interface KeptPost extends Omit<PostState, "rejectedLinkEmbeds"> {
+  rejectedLinkEmbeds: readonly string[];
+}
+
+/** A thread as the next page finds it when this one is ended: all but the files that this device doesn't keep. */
 export interface KeptThread {
   replyTo: PostView | null;
   replyRoot: PostView | null;
-  posts: readonly Omit<PostState, "rejectedLinkEmbeds">[];
+  posts: readonly KeptPost[];
   hadFiles: boolean;
+  /** The one that it was taken from or saved in. */
+  draft: Pick<HeldDraft, "id" | "draft"> | null;
+  unconfirmedDrafts: readonly Draft[];
   /** Null while it has none of its own. */
   gates: ThreadGates | null;
   /** What was sent of it, so that it doesn't go out twice. */
   tries: ThreadForm["tries"];
 }
 
+/** Where this device keeps a file of the thread; nothing when only the page has it. */
+type FindPath = (file: MediaEntry | null) => string | undefined;
+
+function toKeptPost(post: PostState, findPath: FindPath): KeptPost {
+  const { images, video, draftVideoCaptions: captions, unrestoredImages, rejectedLinkEmbeds } = post;
+  const keptImages = images.flatMap((image) => {
+    const path = findPath(image);
+    return path ? [toDraftImage(path, image)] : [];
+  });
+  const videoPath = findPath(video);
+  return {
+    ...post,
+    images: [],
+    video: null,
+    videoToken: null,
+    unrestoredImages: keptImages.length > 0 ? [...keptImages, ...(unrestoredImages ?? [])] : unrestoredImages,
+    unrestoredVideo:
+      video && videoPath ? toDraftVideo(videoPath, { ...video, captions }) : post.unrestoredVideo,
+    rejectedLinkEmbeds: [...rejectedLinkEmbeds],
+  };
+}
+
+export const fromKeptPost = (post: KeptPost): PostState =>
+  createPostState({ ...post, rejectedLinkEmbeds: new Set(post.rejectedLinkEmbeds) });
+
 export function keepThread({ composition, replyTo, replyRoot }: Composer): void {
   // A send or save that ends later has nothing more to keep here.
   if (composition.isDisposed) return;
-  const posts = composition.posts.map((post) => ({ ...post, images: [], video: null, videoToken: null }));
-  const hadFiles = composition.posts.some(({ images, video }) => images.length > 0 || video !== null);
+  const { draft, unconfirmedDrafts, form } = composition;
+  const findPath: FindPath = (file) =>
+    file?.localRefPath && draft?.localRefs.has(file.localRefPath) ? file.localRefPath : undefined;
+  const files = composition.posts.flatMap(({ images, video }) => [...images, ...(video ? [video] : [])]);
+  const kept: KeptThread = {
+    replyTo,
+    replyRoot,
+    posts: composition.posts.map((post) => toKeptPost(post, findPath)),
+    hadFiles: !files.every(findPath),
+    draft: draft && { id: draft.id, draft: draft.draft },
+    unconfirmedDrafts,
+    gates: composition.gates === NO_GATES ? null : composition.gates,
+    tries: form.tries,
+  };
   const isUnsaved = composition.isDirty || composition.$isSavingDraft.get();
-  const gates = composition.gates === NO_GATES ? null : composition.gates;
-  const kept: KeptThread = { replyTo, replyRoot, posts, hadFiles, gates, tries: composition.form.tries };
-  keepUnsent("thread", isUnsaved && posts.some(postHasContent) ? kept : null);
+  keepUnsent("thread", isUnsaved && composition.hasContent() ? kept : null);
 }

@@ -111,6 +111,15 @@ export class LinkEmbeds {
     }
   }
 
+  /** For a thread that was taken over from an earlier page, which may have been waiting for a card or a quote. */
+  resumeLoading(): void {
+    for (const { id, external, externalLinkUrl, quotedRecord, quotedRecordUrl } of this.#composition.posts) {
+      const isCardBare = external?.url === externalLinkUrl && external?.title === externalLinkUrl;
+      if (externalLinkUrl && isCardBare) void this.loadExternalLinkEmbedPreview(id);
+      if (quotedRecordUrl && !quotedRecord) void this.loadQuotedRecordFromLink(id);
+    }
+  }
+
   async loadQuotedRecordFromLink(postId: string): Promise<void> {
     const url = this.#composition.getPost(postId)?.quotedRecordUrl;
     if (!url) return;

@@ -133,6 +133,7 @@ export class ComposerMedia {
     const videoToken = crypto.randomUUID();
     const video: VideoEntry = {
       file,
+      localRefPath: restored?.localRef?.path,
       previewUrl: URL.createObjectURL(file),
       alt: restored?.alt ?? "",
       aspectRatio,

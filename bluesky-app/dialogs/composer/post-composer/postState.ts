@@ -13,16 +13,18 @@ const MAX_POST_BYTES = 3000;
 const MAX_DRAFT_GRAPHEME_LENGTH = 1000;
 const MAX_DRAFT_BYTES = 10_000;
 
-export interface ImageEntry {
+export interface MediaEntry {
   file: File;
-  dataUrl: string;
-  alt?: string;
-  /** Where the device keeps the image for the draft that holds it. */
-  localRefPath?: string;
+  /** Where the device keeps the file for the draft that holds it. */
+  localRefPath?: string | undefined;
 }
 
-export interface VideoEntry {
-  file: File;
+export interface ImageEntry extends MediaEntry {
+  dataUrl: string;
+  alt?: string;
+}
+
+export interface VideoEntry extends MediaEntry {
   /** An object address, released with the entry. */
   previewUrl: string;
   alt: string;

@@ -208,7 +208,7 @@ export class Sending {
     if (editCount !== attempt.editCount || $filesBeingRead.get().size > 0) {
       // The user had cancelled, too late, and has written on since: that is not part of what was sent.
       this.#composition.beginAnew();
-      if (this.#isDraftAhead(attempt)) this.#composition.draft = draft;
+      if (this.#isDraftAhead(attempt)) this.#composition.$draft.set(draft);
       return;
     }
     attempt.isClosing = true;

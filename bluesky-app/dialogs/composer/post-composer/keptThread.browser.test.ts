@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { scrollLocks } from "../../../core/page/scrollLocks.ts";
+import { readUnsent } from "../../../core/utils.ts";
+import type { PostComposer } from "../post-composer.ts";
+import type { KeptThread } from "./keptThread.ts";
+import { publishThread } from "./publishing.ts";
+import {
+  button,
+  DraftServer,
+  hold,
+  makeImage,
+  makePost,
+  newMediaStore,
+  openComposer,
+  texts,
+  watchSends,
+} from "./testKit.ts";
+
+const showToast = vi.hoisted(() => vi.fn());
+vi.mock("../../../core/page/toasts.ts", () => ({ showToast }));
+vi.mock("../../../network/videoUtils.ts", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  readVideoMetadata: async () => ({ aspectRatio: null }),
+  VideoUploader: class {
+    upload = async () => ({ ref: { $link: "film" }, mimeType: "video/mp4", size: 1 });
+  },
+}));
+
+const toasts = () => showToast.mock.calls.map(([message]) => message);
+const type = (keys: string) => userEvent.keyboard(keys);
+
+let server: DraftServer;
+let mediaStore: ReturnType<typeof newMediaStore>;
+beforeEach(async () => {
+  await page.viewport(1280, 800);
+  scrollLocks.setContainerProvider(() => document.body);
+  for (const method of ["error", "warn"] as const) vi.spyOn(console, method).mockReturnValue();
+  server = new DraftServer();
+  mediaStore = newMediaStore();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  showToast.mockClear();
+  for (const element of document.querySelectorAll("post-composer, drafts-dialog, dialog")) element.remove();
+  sessionStorage.clear();
+});
+
+const open = (api = {}) => openComposer({ api: { ...server.operations, ...api }, mediaStore });
+
+/** What the phone does to the page, once it has kept a text; the next one has the same server and the same files. */
+async function reload(composer: PostComposer, keptText: string, api = {}): Promise<PostComposer> {
+  const isKept = () => expect(readUnsent<KeptThread>("thread")?.posts[0]?.text).toBe(keptText);
+  await vi.waitFor(isKept);
+  const kept = readUnsent<KeptThread>("thread")!;
+  composer.remove();
+  const next = open(api);
+  next.takeBack(kept);
+  return next;
+}
+
+test("a draft that was being edited is still that draft, with its pictures and its film, and goes when it is sent", async () => {
+  const first = open();
+  const [post] = first.composition.posts;
+  await type("One");
+  await first.media.addMediaFiles(post!.id, [makeImage()]);
+  await userEvent.click(button("Add another post"));
+  await type("Two");
+  const film = new File(["film"], "a.mp4", { type: "video/mp4" });
+  await first.media.addMediaFiles(first.composition.posts[1]!.id, [film]);
+  await first.saving.saveDraft();
+  first.focusActivePost();
+  await type("!");
+  first.handleActivatePost(post!.id);
+  first.focusActivePost();
+  await type(" more");
+
+  // Twice: a page can be ended before all is back.
+  const second = await reload(await reload(first, "One more"), "One more");
+  expect(texts()).toEqual(["One more", "Two!"]);
+  await vi.waitFor(() => expect(second.composition.isSendBlocked()).toBe(false));
+  const { posts } = second.composition;
+  expect([posts[0]?.images.length, await posts[1]?.video?.file.text()]).toEqual([1, "film"]);
+  expect(toasts()).toEqual([]);
+
+  const sends = watchSends(second);
+  await second.sending.send();
+  Object.assign(second.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
+  await publishThread(second.dataLayer, sends[0]!);
+  await vi.waitFor(() => expect(server.drafts).toEqual([]));
+});
+
+test("a draft that was deleted while it was open here is nowhere else, and kept", async () => {
+  const composer = open();
+  await type("One");
+  await composer.saving.saveDraft();
+  server.drafts = [];
+  composer.closing.handleDraftDeleted("draft-1");
+  const next = await reload(composer, "One");
+  expect(next.composition.draft).toBeNull();
+});
+
+test("a draft whose saving got no answer before the page was ended is not saved twice", async () => {
+  const composer = open({
+    createDraft: async (draft: never) => {
+      await server.operations.createDraft(draft);
+      return new Promise(() => {});
+    },
+  });
+  await type("One");
+  void composer.saving.saveDraft();
+  await vi.waitFor(() => expect(server.drafts).toHaveLength(1));
+  const next = await reload(composer, "One");
+  await type(" two");
+  expect(await next.saving.saveDraft()).toBe(true);
+  expect(server.drafts.map(({ draft }) => draft.posts[0]?.text)).toEqual(["One two"]);
+});
+
+test("a quote that was still loading comes after all, and a card that was closed stays away", async () => {
+  const link = "https://bsky.app/profile/did:plc:ana/post/theirs";
+  const answer = hold<never>();
+  const composer = open({ getPost: () => answer.promise, getPosts: () => answer.promise });
+  vi.spyOn(globalThis, "fetch").mockImplementation(async () => Response.json({ title: "A page" }));
+  await type(`https://example.com `);
+  await userEvent.click(button("Remove link card"));
+  await type(`${link} `);
+  const next = await reload(composer, `https://example.com ${link} `, {
+    getPost: async () => makePost("theirs", "Their words"),
+    getPosts: async () => [makePost("theirs", "Their words")],
+  });
+  await expect.element(page.getByText("Their words")).toBeVisible();
+  next.focusActivePost();
+  await type("and ");
+  expect(next.composition.posts[0]?.external).toBeNull();
+});
