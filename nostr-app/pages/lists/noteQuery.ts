@@ -13,8 +13,9 @@ export function readNoteQuery(parameters: URLSearchParams): NoteQuery | undefine
 
   const hashtag = parameters.get("t");
   if (hashtag) {
-    // Notes have their hashtags in small letters; who writes an address by hand may not.
-    const spellings = [...new Set([hashtag, hashtag.toLowerCase()])];
+    // Notes have their hashtags in small, composed letters; who writes an address by hand may not.
+    const letters = hashtag.toLowerCase();
+    const spellings = [...new Set([hashtag, letters, letters.normalize()])];
     const subRequests = [{ urls: getDefaultRelayUrls(), filter: { "#t": spellings, ...kinds } }];
     return { type: "hashtag", value: hashtag, subRequests };
   }

@@ -1,6 +1,7 @@
 import dataUrl from "emoji-picker-element-data/en/emojibase/data.json?url";
 import { isObject, listOf, readTexts } from "../settings/formats.ts";
 import { readText } from "../util/readText.ts";
+import { toComparable } from "../util/typedText.ts";
 
 export interface CatalogEmoji {
   /** The code points of the character, in hex digits. */
@@ -43,8 +44,7 @@ const SKIN_TONE_COUNT = 5;
 /** Keyboards leave the mark out where the character is a picture by itself; others must find the same emoji. */
 const normalizeChar = (char: string) => char.replace(/^(\p{Emoji_Presentation})\uFE0F$/u, "$1");
 const splitWords = (text: string) =>
-  text
-    .toLowerCase()
+  toComparable(text)
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean);
 

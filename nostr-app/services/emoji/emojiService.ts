@@ -7,6 +7,7 @@ import { getReplaceableCoordinateFromEvent } from "../events/coordinates.ts";
 import { type EmojiInfo, parseEmojiSet, parseUserEmojiList } from "../events/emojis.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
 import { LatestRun } from "../util/latestRun.ts";
+import { toComparable } from "../util/typedText.ts";
 import { untilOnline } from "../util/untilOnline.ts";
 import { type EmojiPack, emojiCollectionsAtom } from "./emojiCollectionsAtom.ts";
 import type { recentEmojiStore } from "./recentEmojiStore.ts";
@@ -104,7 +105,7 @@ export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiService
 
     /** By any part of their shortcode. Without a query all, those used most first. */
     async searchEmojis(query: string): Promise<EmojiInfo[]> {
-      const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean);
+      const words = toComparable(query).trim().split(/\s+/).filter(Boolean);
       if (words.length === 0) {
         const recentIds = recent
           .getRecent()
@@ -114,9 +115,9 @@ export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiService
         return [...ids].flatMap((id) => emojis.get(id) ?? []);
       }
       const found = [...emojiMap.values()].filter(({ shortcode }) =>
-        words.every((word) => shortcode.toLowerCase().includes(word)),
+        words.every((word) => toComparable(shortcode).includes(word)),
       );
-      const beginsSo = ({ shortcode }: EmojiInfo) => shortcode.toLowerCase().startsWith(words[0] ?? "");
+      const beginsSo = ({ shortcode }: EmojiInfo) => toComparable(shortcode).startsWith(words[0] ?? "");
       return found.toSorted((a, b) => Number(beginsSo(b)) - Number(beginsSo(a)));
     },
 

@@ -18,7 +18,7 @@ type Tags = NostrEvent["tags"];
 
 /** In small letters, without "#", in their order. */
 export function extractHashtagsFromContent(text: string): string[] {
-  return Array.from(text.matchAll(HASHTAG_REGEX), ([hashtag]) => hashtag.slice(1).toLowerCase());
+  return Array.from(text.matchAll(HASHTAG_REGEX), ([hashtag]) => hashtag.slice(1).toLowerCase().normalize());
 }
 
 /** Each once, however often the text names it. */

@@ -3,6 +3,7 @@ import { useId, useState } from "react";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { isComposing } from "../../../services/util/isComposing.ts";
+import { toComparable } from "../../../services/util/typedText.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
@@ -13,11 +14,11 @@ export function MutedWordsEditor() {
   const id = useId();
   const { mutedWords, setMutedWords } = useContentPolicy();
   const [text, setText] = useState("");
-  const trimmed = text.trim();
+  const word = text.trim().toLowerCase();
+  const isNew = toComparable(word) !== "" && !mutedWords.map(toComparable).includes(toComparable(word));
 
   function handleAdd() {
-    const word = trimmed.toLowerCase();
-    if (!word || mutedWords.includes(word)) return;
+    if (!isNew) return;
     setMutedWords([...mutedWords, word]);
     setText("");
   }
@@ -38,26 +39,20 @@ export function MutedWordsEditor() {
             handleAdd();
           }}
         />
-        <Button
-          variant="secondary"
-          size="icon"
-          aria-label={t("Add")}
-          disabled={!trimmed || mutedWords.includes(trimmed)}
-          onClick={handleAdd}
-        >
+        <Button variant="secondary" size="icon" aria-label={t("Add")} disabled={!isNew} onClick={handleAdd}>
           <Plus aria-hidden />
         </Button>
       </div>
       {mutedWords.length > 0 && (
         <ul className="muted-words">
-          {mutedWords.map((word) => (
-            <li key={word}>
-              <span dir="auto">{word}</span>
+          {mutedWords.map((muted) => (
+            <li key={muted}>
+              <span dir="auto">{muted}</span>
               <Button
                 variant="ghost"
                 size="icon"
-                aria-label={`${t("Remove")}: ${word}`}
-                onClick={() => setMutedWords(mutedWords.filter((other) => other !== word))}
+                aria-label={`${t("Remove")}: ${muted}`}
+                onClick={() => setMutedWords(mutedWords.filter((other) => other !== muted))}
               >
                 <X aria-hidden />
               </Button>

@@ -6,6 +6,7 @@ import { createUserIndex } from "./userIndex.ts";
 test.each([
   ["al", true],
   ["stone ÁLI", true],
+  ["alıce", true],
   ["alice@exam", true],
   ["alice@other", false],
   ["example.com", true],

@@ -6,13 +6,14 @@ import { fireAndForget } from "../../util/fireAndForget.ts";
 import { afterFirstNotes } from "../../util/firstNotes.ts";
 import { readText } from "../../util/readText.ts";
 import { runWhenIdle } from "../../util/runWhenIdle.ts";
+import { toComparable } from "../../util/typedText.ts";
 
 /** The index keeps every beginning of a word, and a name can be one word of any length. */
 const MAX_WORD_LENGTH = 40;
 
-/** Words as they are compared: without accents, in small letters, and no longer than anybody types. */
+/** Words as they are compared: without accents and dots, and no longer than anybody types. */
 function splitWords(text: string): string[] {
-  const letters = text.normalize("NFKD").replace(/\p{M}/gu, "").toLowerCase();
+  const letters = toComparable(text).normalize("NFKD").replace(/\p{M}/gu, "").replaceAll("ı", "i");
   const words = letters.split(/[\s@]+/).filter((word) => word !== "");
   return words.map((word) => word.slice(0, MAX_WORD_LENGTH));
 }

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { includesTyped } from "./typedText.ts";
+
+test.each([
+  ["İzmir", "izmir", true],
+  ["izmir", "i\u0307zmir", true],
+  ["ISPARTA", "ısparta", true],
+  ["sık", "sik", false],
+  ["Café", "cafe\u0301", true],
+  ["Käse", "kase", false],
+  ["Ka\u0308se", "ka", false],
+  ["한국", "한국".normalize("NFD"), true],
+  ["#ネタバレ", "＃ﾈﾀﾊﾞﾚ", true],
+  ["Ａｎａ", "ana", true],
+  ["Κώστας", "κώσ", true],
+  ["ΚΏΣΤΑΣ", "κώς", true],
+  ["O\u2019Brien", "o'b", true],
+])("whether %s is found by %s: %s", (text, typed, isFound) => {
+  expect(includesTyped(text, ["other", typed])).toBe(isFound);
+});
