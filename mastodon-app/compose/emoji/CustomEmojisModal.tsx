@@ -7,6 +7,7 @@ import { getNumberFormat } from "../../core/kit/numbers.ts";
 import { CustomEmoji as EmojiPicture } from "../../core/kit/people/CustomEmoji.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { store } from "../../core/storage/store.ts";
+import { toComparable } from "../../core/util/typedText.ts";
 import { type CustomEmoji, type CustomEmojis, getCustomEmojis } from "./customEmojis.ts";
 import { getRecentEmojis, noteRecentEmoji } from "./recentEmojis.ts";
 import "./CustomEmojisModal.css";
@@ -138,7 +139,10 @@ export function CustomEmojisModal({
   }, [hasEmojis]);
 
   const found = useMemo(
-    () => (query.trim() && emojis ? emojis.search.search(query.trim(), { limit: MOST_FOUND }) : undefined),
+    () =>
+      query.trim() && emojis
+        ? emojis.search.search(toComparable(query.trim()), { limit: MOST_FOUND })
+        : undefined,
     [emojis, query],
   );
   const sections = useMemo(() => (emojis ? listSections(emojis, recent) : []), [emojis, recent]);

@@ -5,6 +5,7 @@ import { escapeHTML } from "../../core/content/escapeHTML.ts";
 import { t } from "../../core/i18n/t.ts";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { getDomain } from "../../core/util/domain.ts";
+import { toComparable } from "../../core/util/typedText.ts";
 import { getCustomEmojis } from "../emoji/customEmojis.ts";
 
 const LIMIT = 5;
@@ -60,10 +61,10 @@ function putWholeFirst<Found>(
   text: string,
   getName: (one: Found) => string,
 ): Found[] {
-  const typed = text.toLowerCase();
-  const isWhole = (one: Found) => getName(one).toLowerCase() === typed;
+  const typed = toComparable(text);
+  const isWhole = (one: Found) => toComparable(getName(one)) === typed;
   const [first] = found;
-  if (first && getName(first).toLowerCase().startsWith(`${typed}@`)) return [...found];
+  if (first && toComparable(getName(first)).startsWith(`${typed}@`)) return [...found];
   return [...found.filter(isWhole), ...found.filter((one) => !isWhole(one))];
 }
 

@@ -15,6 +15,7 @@ import { SHORTCUTS_LIMIT } from "../../core/shell/shortcuts/shortcutTypes.ts";
 import { type Shortcut, states } from "../../core/state/states.ts";
 import { getCurrentAccount } from "../../core/storage/accounts.ts";
 import { askUntilKnown } from "../../core/util/askUntilKnown.ts";
+import { toComparable } from "../../core/util/typedText.ts";
 import { hashtagsRoute, isSameTag, TOTAL_TAGS_LIMIT } from "./hashtags.ts";
 import { ServerMenuItems } from "./ServerMenuItems.tsx";
 
@@ -29,8 +30,7 @@ export interface HashtagMenuProps {
 function isSameShortcut(shortcut: Shortcut | null, wanted: Shortcut): boolean {
   if (shortcut?.type !== "hashtag") return false;
   const sort = (text: unknown) =>
-    String(text ?? "")
-      .toLowerCase()
+    toComparable(String(text ?? ""))
       .split(/\s+/)
       .sort()
       .join(" ");

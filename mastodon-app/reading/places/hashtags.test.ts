@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { hashtagsRoute, readHashtags } from "./hashtags.ts";
+import { hashtagsRoute, isSameTag, readHashtags } from "./hashtags.ts";
 
 test.each([
   ["b+a", ["a", "b"]],
@@ -13,3 +13,9 @@ test("leads to the tags of any script; what means something in a route is encode
     "/a.example/t/日本+50%25%2F50%3F?media=1",
   );
 });
+
+test.each([
+  ["Phở", "phơ\u0309", true],
+  ["ｔｅａ", "Tea", true],
+  ["sık", "sik", false],
+])("whether #%s is #%s: %s", (a, b, isSame) => expect(isSameTag(a, b)).toBe(isSame));

@@ -1,3 +1,5 @@
+import { toComparable } from "../../core/util/typedText.ts";
+
 export const TOTAL_TAGS_LIMIT = 5;
 
 /** Tags come joined by blanks or plus signs. */
@@ -8,7 +10,7 @@ export const readHashtags = (text: string): string[] =>
     .filter((tag) => /[^.]/.test(tag))
     .sort();
 
-export const isSameTag = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
+export const isSameTag = (a: string, b: string) => toComparable(a) === toComparable(b);
 
 /** The page of one or several hashtags on a server. Signs that mean something in a route are encoded. */
 export function hashtagsRoute(tags: readonly string[], instance: string, onlyMedia: boolean): string {

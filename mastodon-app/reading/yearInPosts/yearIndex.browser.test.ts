@@ -25,6 +25,7 @@ it.each([
   ["昨日は東京へ行った", "東京"],
   ["ガラスの街", "街"],
   ["今天我们去北京大学", "北京"],
+  ["Işıl is in İZMİR, ISPARTA", "ışıl izmir ısparta"],
   ["See example.com for Müller's 12345 cafés", "com muller cafe 12345"],
 ])("finds in “%s” the words “%s”", async (content, query) => {
   const posts = [

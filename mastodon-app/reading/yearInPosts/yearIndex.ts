@@ -16,9 +16,10 @@ const segmenter = "Segmenter" in Intl ? new Intl.Segmenter(undefined, { granular
 
 /** Japanese, Chinese and Thai are written without spaces. */
 function separateWords(text: string): string {
-  if (!segmenter) return text;
-  // Composed: the index takes a mark that stands by itself for the end of a word.
-  return Array.from(segmenter.segment(text.normalize()), ({ segment }) => segment).join(" ");
+  // The index takes a mark that stands by itself for the end of a word, and every "I" for the capital of an "i".
+  const letters = text.normalize().replaceAll("ı", "i");
+  if (!segmenter) return letters;
+  return Array.from(segmenter.segment(letters), ({ segment }) => segment).join(" ");
 }
 
 function createEntry(entry: YearPost, id: number): Entry {

@@ -3,6 +3,7 @@ import { clientApi } from "../../api/clients.ts";
 import { RichText } from "../../i18n/RichText.tsx";
 import { t } from "../../i18n/t.ts";
 import type { SearchEntry } from "../../state/searchHistory.ts";
+import { includesTyped } from "../../util/typedText.ts";
 
 export interface SearchSuggestion {
   label: ComponentChildren;
@@ -91,7 +92,7 @@ export function listSuggestions(
     isHidden,
   });
   const known = recent
-    .filter((entry) => entry.query !== query && entry.query.toLowerCase().includes(query.toLowerCase()))
+    .filter((entry) => entry.query !== query && includesTyped(entry.query, query))
     .slice(0, 2)
     .map(
       (entry): Candidate => ({
