@@ -86,12 +86,12 @@ export class ChatInput extends Component {
   #handleSend(): void {
     if (this.disabled || this.loading || this.#isOverLimit() || !this.#hasContent()) return;
     const message = this.messageText.trim();
-    const detail: ChatInputSendDetail = { message, onSuccess: () => this.#takeOut(message) };
+    const detail: ChatInputSendDetail = { message, onSuccess: () => this.takeOut(message) };
     this.dispatchEvent(new CustomEvent("send", { detail }));
   }
 
   /** What was written since the message went out stays. */
-  #takeOut(message: string): void {
+  takeOut(message: string): void {
     const field = this.#field;
     const start = field?.text.indexOf(message) ?? -1;
     if (!field || start < 0) return;

@@ -154,7 +154,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
         .catch((error: unknown) => console.warn("Error loading the conversation:", error));
     }
     fetcher.start();
-    composer.restoreText();
+    composer.restore();
   });
   onPageHide(root, () => {
     fetcher.stop();

@@ -1,6 +1,6 @@
 import { isNative, isStandalonePWA, isTouchOnlyDevice } from "../device.ts";
 
-type UnsentName = "thread" | "waiting" | `message/${string}` | `field/${string}`;
+type UnsentName = "thread" | "waiting" | `message/${string}` | `staged/${string}` | `field/${string}`;
 
 let owner = "";
 

@@ -9,7 +9,7 @@ import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../../core/page/scrollLocks.ts";
 import { isPageHeld } from "../../../core/utils.ts";
 import type { ChatMessage, ReactionView } from "../../../core/wire.ts";
-import { HeldAnswers } from "../../../dataLayer/requests/fixture.ts";
+import { HeldAnswers, makePost } from "../../../dataLayer/requests/fixture.ts";
 import { frames } from "../../../ui/testKit.ts";
 import { chatDetailView } from "../chatDetail.view.ts";
 import {
@@ -361,6 +361,46 @@ test("what was typed holds the tab, and is there again when the conversation is 
   unsentTexts.clear();
   await open({});
   await expect.element(field()).toHaveTextContent("Half a thought");
+});
+
+test("a phone that ends the client leaves the answer an answer, with its card, and knows what has arrived", async () => {
+  const theirs = makePost("ana/theirs");
+  const operations = {
+    getPost: async () => theirs,
+    getPosts: async () => [theirs],
+    sendMessage: vi.fn((_convoId: string, _message: object) => new Promise<never>(() => {})),
+  };
+  const restart = async (more: object = {}) => {
+    screen?.leave();
+    screen?.root.remove();
+    unsentTexts.clear();
+    await open({ ...operations, ...more });
+    await vi.waitFor(() => expect(texts().length).toBeGreaterThan(2));
+  };
+  await restart();
+  await userEvent.hover(page.getByText("Message 3"));
+  await userEvent.click(button("Message actions").last());
+  await userEvent.click(button("Reply"));
+  await userEvent.click(field());
+  await userEvent.keyboard("https://bsky.app/profile/did:plc:ana/post/theirs look");
+  const preview = () => document.querySelector(".chat-input-area")?.textContent;
+  await vi.waitFor(() => expect(preview()).toMatch(/Message 3.*ana\/theirs.*look/s));
+
+  await restart();
+  await vi.waitFor(() => expect(preview()).toMatch(/Message 3.*ana\/theirs.*look/s));
+  await userEvent.click(field());
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(operations.sendMessage).toHaveBeenCalledOnce());
+  const sent = { text: "look", replyTo: { messageId: "m3" }, embed: { record: { uri: theirs.uri } } };
+  expect(operations.sendMessage.mock.lastCall?.[1]).toMatchObject(sent);
+
+  // Ended before the answer: without a trace of it in the conversation it is still to be sent.
+  await restart();
+  await vi.waitFor(() => expect(preview()).toMatch(/Message 3.*ana\/theirs.*look/s));
+  const arrived = makeMessage(4, { text: "look", sender: { did: me.did } });
+  await restart({ getMessages: async () => ({ messages: [arrived, ...makeMessages(1, 3)] }) });
+  await vi.waitFor(() => expect(field().element().textContent).toBe(""));
+  expect(document.querySelector(".staged-reply")).toBeNull();
 });
 
 const react = (value: string, did = me.did): ReactionView => ({ value, sender: { did }, createdAt: "" });

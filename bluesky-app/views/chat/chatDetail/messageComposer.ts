@@ -5,7 +5,7 @@ import {
   stripLeadingOrTrailingLink,
 } from "../../../core/richText/facetHelpers.ts";
 import { untrack } from "../../../core/signals.ts";
-import { raf, withTimeout } from "../../../core/utils.ts";
+import { keepUnsent, raf, readUnsent, withTimeout } from "../../../core/utils.ts";
 import type { ChatMessage, MessageView } from "../../../core/wire.ts";
 import type { DataLayer } from "../../../dataLayer/dataLayer.ts";
 import { parseRecordLink, resolveRecordFromLink } from "../../../dataLayer/posting/embedHelpers.ts";
@@ -17,7 +17,14 @@ import type {
 import type { RichTextInput } from "../../../dialogs/text-input/rich-text-input.ts";
 import { ApiError, getServerMessage, SignedOutError } from "../../../network/api.ts";
 import type { IdentityResolver } from "../../../network/atproto.ts";
-import { type ChatDetailState, type StagedRecord, type StagedRecordEmbed, unsentTexts } from "./state.ts";
+import {
+  type ChatDetailState,
+  type KeptStaging,
+  type StagedRecord,
+  type StagedRecordEmbed,
+  type Unanswered,
+  unsentTexts,
+} from "./state.ts";
 
 interface Options {
   root: HTMLElement;
@@ -28,19 +35,6 @@ interface Options {
   /** Asks at once for what is new in the conversation. */
   checkForNews: () => Promise<void>;
   onSent: () => unknown;
-}
-
-/** A message that got no answer: it may have arrived all the same. */
-interface Unanswered {
-  /** All that makes it this message and no other. */
-  content: string;
-  text: string;
-  /** What stood in the field. */
-  typed: string;
-  /** The messages that were there before. */
-  knownIds: ReadonlySet<string>;
-  /** Makes the field ready for the next message. */
-  onArrived: () => void;
 }
 
 /** A server that has just left a message unanswered may do the same with the question for news. */
@@ -71,30 +65,69 @@ export class MessageComposer {
     this.#options = options;
   }
 
+  get #chatInput(): ChatInput | null {
+    return this.#options.root.querySelector<ChatInput>("chat-input");
+  }
+
   focusChatInput(): void {
-    this.#options.root.querySelector<ChatInput>("chat-input")?.focus();
+    this.#chatInput?.focus();
   }
 
   async setReply(message: MessageView | null): Promise<void> {
     if (!message) return;
-    this.#options.state.$stagedReply.set(message);
+    this.#stageReply(message);
     await raf();
     this.focusChatInput();
   }
 
   clearReply(): void {
-    this.#options.state.$stagedReply.set(null);
+    this.#stageReply(null);
+  }
+
+  #getStagedReply(): MessageView | null {
+    return untrack(() => this.#options.state.$stagedReply.get());
+  }
+  #stageReply(message: MessageView | null): void {
+    this.#options.state.$stagedReply.set(message);
+    this.#keepStaging();
   }
 
   #getStagedEmbed(): StagedRecordEmbed | null {
     return untrack(() => this.#options.state.$stagedRecordEmbed.get());
   }
+  #stageEmbed(embed: StagedRecordEmbed | null): void {
+    this.#options.state.$stagedRecordEmbed.set(embed);
+    this.#keepStaging();
+  }
 
-  /** What was typed on an earlier page of this conversation. */
-  restoreText(): void {
-    const field = this.#options.root.querySelector<RichTextInput>("chat-input rich-text-input");
-    const text = unsentTexts.get(this.#options.convoId);
-    if (text && field?.text === "") field.setText(text);
+  #setUnanswered(unanswered: Unanswered | null): void {
+    this.#unanswered = unanswered;
+    this.#keepStaging();
+  }
+
+  #keepStaging(): void {
+    const reply = this.#getStagedReply();
+    const embedUrl = this.#getStagedEmbed()?.url;
+    const unanswered = this.#unanswered;
+    const kept: KeptStaging = { reply, embedUrl, unanswered };
+    keepUnsent(`staged/${this.#options.convoId}`, reply || embedUrl || unanswered ? kept : null);
+  }
+
+  /** Goes on with the message that was being written on an earlier page of this conversation. */
+  restore(): void {
+    const { root, convoId } = this.#options;
+    const field = root.querySelector<RichTextInput>("chat-input rich-text-input");
+    const text = unsentTexts.get(convoId);
+    // Empty when it is on its way.
+    if (field?.text !== "" || text === "") return;
+    const kept = readUnsent<KeptStaging>(`staged/${convoId}`);
+    if (kept && (text || kept.embedUrl)) {
+      this.#unanswered = kept.unanswered;
+      this.#stageReply(kept.reply);
+      if (kept.embedUrl) this.#loadEmbed(kept.embedUrl);
+    }
+    if (text) field.setText(text);
+    this.handleNews();
   }
 
   handleComposerInput({ text, inputType }: ChatInputChangeDetail): void {
@@ -108,12 +141,15 @@ export class MessageComposer {
     if (!isCommitted || this.#getStagedEmbed()) return;
     const url = links.find((link) => !this.rejectedRecordLinks.has(link) && parseRecordLink(link));
     if (!url) return;
-    this.#options.state.$stagedRecordEmbed.set({ url, record: null, status: "loading" });
+    this.#loadEmbed(url);
+  }
+
+  #loadEmbed(url: string): void {
+    this.#stageEmbed({ url, record: null, status: "loading" });
     void this.loadStagedRecordEmbed(url);
   }
 
   async loadStagedRecordEmbed(url: string): Promise<void> {
-    const { $stagedRecordEmbed } = this.#options.state;
     let loaded: StagedRecordEmbed;
     try {
       loaded = { url, record: await resolveRecordFromLink(url, this.#options), status: "ready" };
@@ -121,40 +157,31 @@ export class MessageComposer {
       console.warn("Error loading record embed from link: ", error);
       loaded = { url, record: null, status: "error" };
     }
-    if (this.#getStagedEmbed()?.url === url) $stagedRecordEmbed.set(loaded);
+    if (this.#getStagedEmbed()?.url === url) this.#stageEmbed(loaded);
   }
 
   clearStagedRecordEmbed(): void {
     const staged = this.#getStagedEmbed();
     if (staged) this.rejectedRecordLinks.add(staged.url);
-    this.#options.state.$stagedRecordEmbed.set(null);
+    this.#stageEmbed(null);
   }
 
   /** Nothing can be sent to a locked group, so nothing is kept for it. */
   clearStaged(): void {
     this.clearReply();
-    this.#options.state.$stagedRecordEmbed.set(null);
+    this.#stageEmbed(null);
   }
 
   async handleSendMessage({ message, onSuccess }: ChatInputSendDetail): Promise<void> {
-    const { $isSendingMessage, $stagedReply, $stagedRecordEmbed } = this.#options.state;
+    const { $isSendingMessage } = this.#options.state;
     // The field learns of it a frame later, and a second Enter can be faster.
     if (untrack(() => $isSendingMessage.get())) return;
     $isSendingMessage.set(true);
-    // A page of this conversation that is opened meanwhile must not offer it once more.
-    unsentTexts.delete(this.#options.convoId);
-    const reply = untrack(() => $stagedReply.get());
+    unsentTexts.hide(this.#options.convoId);
+    const reply = this.#getStagedReply();
     const embedUrl = this.#getStagedEmbed()?.url;
-    const onArrived = () => {
-      // By now the user may be writing the next message.
-      if (untrack(() => $stagedReply.get()) === reply) $stagedReply.set(null);
-      if (this.#getStagedEmbed()?.url === embedUrl) $stagedRecordEmbed.set(null);
-      this.rejectedRecordLinks.clear();
-      onSuccess();
-      void this.#options.onSent();
-    };
     try {
-      if (await this.#send(message, reply, onArrived)) onArrived();
+      if (await this.#send(message, reply)) this.#makeReady({ replyId: reply?.id, embedUrl }, onSuccess);
     } catch (error) {
       if (!unsentTexts.get(this.#options.convoId)) unsentTexts.set(this.#options.convoId, message);
       console.error("Failed to send message", error);
@@ -163,6 +190,15 @@ export class MessageComposer {
       $isSendingMessage.set(false);
       void raf().then(() => this.#takeFocusBack());
     }
+  }
+
+  /** For the next message, which the user may be writing by now. */
+  #makeReady({ replyId, embedUrl }: Pick<Unanswered, "replyId" | "embedUrl">, takeOutText: () => void): void {
+    if (this.#getStagedReply()?.id === replyId) this.clearReply();
+    if (this.#getStagedEmbed()?.url === embedUrl) this.#stageEmbed(null);
+    this.rejectedRecordLinks.clear();
+    takeOutText();
+    void this.#options.onSent();
   }
 
   /**
@@ -176,7 +212,7 @@ export class MessageComposer {
   }
 
   /** False when there was nothing to send. */
-  async #send(typed: string, reply: MessageView | null, onArrived: () => void): Promise<boolean> {
+  async #send(typed: string, reply: MessageView | null): Promise<boolean> {
     const { convoId, dataLayer, identityResolver } = this.#options;
     const staged = this.#getStagedEmbed();
     const record = staged && (staged.record ?? (await this.#resolveAgain(staged.url)));
@@ -196,13 +232,18 @@ export class MessageComposer {
         record: { uri: record.uri, cid: record.cid },
       },
     };
-    const knownIds = new Set(this.#getMessages().map(({ id }) => id));
+    const newestKnownMs = Math.max(0, ...this.#getMessages().map(({ sentAt }) => Date.parse(sentAt)));
+    const earlier = this.#unanswered;
+    // Before the answer: the page can be ended while it is on its way.
+    this.#setUnanswered({ content, text, typed, replyId: reply?.id, embedUrl: staged?.url, newestKnownMs });
     try {
       await dataLayer.mutations.createMessage(convoId, outgoing);
-      this.#unanswered = null;
+      this.#setUnanswered(null);
     } catch (error) {
-      if (!isWithoutAnswer(error)) throw error;
-      this.#unanswered = { content, text, typed, knownIds, onArrived };
+      if (!isWithoutAnswer(error)) {
+        this.#setUnanswered(earlier);
+        throw error;
+      }
       if (!(await this.#findUnanswered().catch(() => false))) throw error;
     }
     return true;
@@ -212,9 +253,10 @@ export class MessageComposer {
   handleNews(): void {
     const unanswered = this.#unanswered;
     if (!unanswered || !this.#isThere(unanswered)) return;
-    this.#unanswered = null;
-    const field = this.#options.root.querySelector<ChatInput>("chat-input");
-    if (field?.messageText.trim() === unanswered.typed) unanswered.onArrived();
+    this.#setUnanswered(null);
+    const field = this.#chatInput;
+    const { typed } = unanswered;
+    if (field?.messageText.trim() === typed) this.#makeReady(unanswered, () => field.takeOut(typed));
   }
 
   #getMessages(): readonly ChatMessage[] {
@@ -222,11 +264,11 @@ export class MessageComposer {
     return untrack(() => dataLayer.derived.$hydratedConvoMessages.get(convoId)?.messages) ?? [];
   }
 
-  #isThere({ knownIds, text }: Unanswered): boolean {
+  #isThere({ newestKnownMs, text }: Unanswered): boolean {
     const ownDid = untrack(() => this.#options.dataLayer.derived.$currentUserDid.get());
     return this.#getMessages().some(
       (message) =>
-        !knownIds.has(message.id) &&
+        Date.parse(message.sentAt) > newestKnownMs &&
         "text" in message &&
         message.text === text &&
         message.sender.did === ownDid,
@@ -237,7 +279,7 @@ export class MessageComposer {
   async #findUnanswered(): Promise<boolean> {
     await withTimeout(() => this.#options.checkForNews(), NEWS_LIMIT_MS);
     if (!this.#unanswered || !this.#isThere(this.#unanswered)) return false;
-    this.#unanswered = null;
+    this.#setUnanswered(null);
     return true;
   }
 

@@ -12,6 +12,26 @@ export interface StagedRecordEmbed {
   status: "loading" | "ready" | "error";
 }
 
+/** A message that got no answer, or not yet: it may have arrived all the same. */
+export interface Unanswered {
+  /** All that makes it this message and no other. */
+  content: string;
+  text: string;
+  /** What stood in the field. */
+  typed: string;
+  replyId: string | undefined;
+  embedUrl: string | undefined;
+  /** When the newest message that was there before had been sent. */
+  newestKnownMs: number;
+}
+
+/** What belongs to the text in the message field, as a later page finds it. */
+export interface KeptStaging {
+  reply: MessageView | null;
+  embedUrl: string | undefined;
+  unanswered: Unanswered | null;
+}
+
 class UnsentTexts extends Map<string, string> {
   override get(convoId: string): string | undefined {
     return super.get(convoId) ?? readUnsent<string>(`message/${convoId}`) ?? undefined;
@@ -20,8 +40,13 @@ class UnsentTexts extends Map<string, string> {
     keepUnsent(`message/${convoId}`, text || null);
     return super.set(convoId, text);
   }
+  /** For a text on its way: only a page that takes the place of this one still finds it. */
+  hide(convoId: string): void {
+    super.set(convoId, "");
+  }
   override delete(convoId: string): boolean {
     keepUnsent(`message/${convoId}`, null);
+    keepUnsent(`staged/${convoId}`, null);
     return super.delete(convoId);
   }
 }
