@@ -1,5 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
+import { t } from "../../core/i18n/t.ts";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { getStatus, updateStatus } from "../../core/state/statuses.ts";
 import { holdChange } from "./holdChange.ts";
 import { Poll } from "./Poll.tsx";
@@ -14,8 +16,8 @@ const hasSameChoices = (a: mastodon.v1.Poll, b: mastodon.v1.Poll) =>
   a.options.length === b.options.length &&
   a.options.every(({ title }, place) => title === b.options[place]?.title);
 
-function createRequests({ post, instance, keepStored, poll: { id } }: PostPollProps) {
-  const polls = clientApi({ instance }).masto.v1.polls.$select(id);
+function createRequests({ post, instance, keepStored, poll: shown }: PostPollProps) {
+  const polls = clientApi({ instance }).masto.v1.polls.$select(shown.id);
   const keep = (poll: mastodon.v1.Poll) => {
     keepStored();
     updateStatus(post.id, instance, { poll });
@@ -33,6 +35,13 @@ function createRequests({ post, instance, keepStored, poll: { id } }: PostPollPr
       keep(await polls.fetch());
     },
     async votePoll(choices: number[]) {
+      // A vote names places only, and its writer may have put other words there since.
+      const newest = await polls.fetch().catch(() => undefined);
+      if (newest && !hasSameChoices(newest, shown)) {
+        keep(newest);
+        showToastNotice(t("The choices of this poll have changed. Choose again."));
+        return;
+      }
       try {
         keepVote(await polls.votes.create({ choices }));
       } catch (error) {
@@ -51,6 +60,8 @@ function createRequests({ post, instance, keepStored, poll: { id } }: PostPollPr
 /** The poll of a post; votes go to the server that the post was read from. */
 export const PostPoll = (props: PostPollProps) => (
   <Poll
+    // What was chosen among other choices means nothing here.
+    key={props.poll.options.map(({ title }) => title).join("\n")}
     poll={props.poll}
     lang={props.language.language}
     readOnly={props.readOnly || !props.facts.canInteract}

@@ -401,6 +401,19 @@ it("a vote stays against older answers, and ends with the choices that it was fo
   expect(document.body.textContent).toContain("Coffee");
 });
 
+it("a vote goes to no other choice than the one that was read", async () => {
+  const poll = { ...createPoll(["Tea", "Milk"]), expiresAt: "2099-01-01T00:00:00Z" };
+  save(createPost("7", { poll }));
+  answer = () => createPoll(["Milk", "Tea"]);
+  show({ statusID: "7", size: "l" });
+  await press(".poll input");
+  await press(".poll button[type=submit]");
+  await expect.poll(() => find(".poll-options").textContent).toBe("MilkTea");
+  await expect.element(page.getByText("The choices of this poll have changed.")).toBeVisible();
+  expect(document.querySelector(".poll input:checked")).toBeNull();
+  expect(requests.filter(({ method }) => method === "POST")).toEqual([]);
+});
+
 it("an old version without a poll doesn't show the one that the post has now", () => {
   const poll = { id: "p", options: [{ title: "Later choice" }], expiresAt: null };
   save(createPost("1", { poll, editedAt: "2026-01-02T00:00:00Z" }));
