@@ -103,6 +103,7 @@ test.each([
   ["@ana", `ana.${DEFAULT_HANDLE_DOMAIN}`],
   ["@ana.example.com", "ana.example.com"],
   [" ana.example.com ", "ana.example.com"],
+  ["＠ａｎａ。example．com", "ana.example.com"],
 ])("%j signs in as %j", async (typed, handle) => {
   const { login } = await open({ accounts: [], query: { returnTo: "//evil.example" } });
   await signIn(typed);

@@ -17,8 +17,16 @@ function getCurrentReturnTo(): string | null {
   return validateReturnToParam(new URLSearchParams(window.location.search).get("returnTo")) ?? null;
 }
 
-/** Names that were copied or completed by a keyboard come with spaces and marks that nobody sees. */
-const cleanName = (typed: string): string => typed.replace(/\p{Cf}/gu, "").trim();
+/**
+ * Names that were copied or completed by a keyboard come with spaces and marks that nobody sees, those from Japanese and
+ * Chinese ones with wide letters and a full stop of their own.
+ */
+const cleanName = (typed: string): string =>
+  typed
+    .normalize("NFKC")
+    .replaceAll("。", ".")
+    .replace(/\p{Cf}/gu, "")
+    .trim();
 
 /** A username without a domain is one under the network's own. */
 function completeHandle(typed: string): string {
