@@ -33,6 +33,8 @@ it.each([
   ["https://a.example:8443/", "a.example:8443"],
   ["https://a.example/@ann@b.example", "a.example"],
   ["Bücher.example", "xn--bcher-kva.example"],
+  ["ｍａｓｔｏｄｏｎ．ｅｘａｍｐｌｅ", "mastodon.example"],
+  ["＠ann＠a。example", "a.example"],
   ["mast", "mast"],
   ["a. example", "a.example"],
 ])("reads the server in %j", (text, server) => expect(cleanServerName(text)).toBe(server));

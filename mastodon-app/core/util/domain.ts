@@ -19,7 +19,10 @@ export const getDomain = memoize((address: string): string => {
 
 /** The server that somebody means with "https://A.example/@ann", "@ann@a.example" or " a.example ". */
 export function cleanServerName(text: string): string {
+  // Japanese and Chinese keyboards write wide letters and a full stop of their own.
   const name = text
+    .normalize("NFKC")
+    .replaceAll("。", ".")
     .trim()
     .toLowerCase()
     .replace(/^[a-z]+:\/\//, "")
