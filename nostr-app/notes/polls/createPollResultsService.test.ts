@@ -14,12 +14,18 @@ const vote = (pubkey: string, created_at: number, ...options: string[]) =>
 function startPoll(ballots: ReturnType<typeof vote>[], isMultipleChoice = true) {
   const relay = { isSilent: false, ballots, filters: [] as Filter[] };
   const service = createPollResultsService({
-    async fetchEvents(_urls: string[], filter: Filter | Filter[], { onanswer }: FetchEventsOptions = {}) {
+    async fetchEvents(
+      _urls: string[],
+      filter: Filter | Filter[],
+      { onanswer, onevent }: FetchEventsOptions = {},
+    ) {
       const { since = 0 } = [filter].flat()[0] ?? {};
       relay.filters.push(...[filter].flat());
       if (relay.isSilent) return [];
       onanswer?.("wss://relay.example/");
-      return relay.ballots.filter(({ created_at }) => created_at >= since);
+      const found = relay.ballots.filter(({ created_at }) => created_at >= since);
+      for (const ballot of found) onevent?.(ballot);
+      return found;
     },
   });
   const load = (endsAt?: number) =>
@@ -65,11 +71,13 @@ test("the older votes of a relay that was silent come with the next look, also w
   const urls = [...ballots.keys()];
   const answering = new Set(urls.slice(0, 1));
   const service = createPollResultsService({
-    async fetchEvents(_urls, filter, { onanswer } = {}) {
+    async fetchEvents(_urls, filter, { onanswer, onevent } = {}) {
       const { since = 0 } = [filter].flat()[0] ?? {};
       for (const url of answering) onanswer?.(url);
-      const found = [...answering].flatMap((url) => ballots.get(url) ?? []);
-      return found.filter(({ created_at }) => created_at >= since);
+      const all = [...answering].flatMap((url) => ballots.get(url) ?? []);
+      const found = all.filter(({ created_at }) => created_at >= since);
+      for (const ballot of found) onevent?.(ballot);
+      return found;
     },
   });
   const countVotes = async () => (await service.fetchResults(POLL, urls, ["x", "y"], false, 30))?.totalVotes;

@@ -5,6 +5,7 @@ import { sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
 import { parsePollResponse } from "../../services/events/polls.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { createLoader } from "../../services/util/loader.ts";
+import { readBallots } from "./readBallots.ts";
 
 const MAX_POLLS = 500;
 const MAX_BALLOTS = 1000;
@@ -16,9 +17,9 @@ export interface PollResults {
   results: Record<string, Set<string>>;
   /** Whose ballot has been counted; later ones of theirs don't count. */
   voters: Set<string>;
-  /** Seconds; 0 before all relays have answered. */
+  /** Seconds; 0 before all ballots of all relays were there. */
   updatedAt: number;
-  /** The date of the newest ballot when all relays had last answered. */
+  /** The date of the newest ballot when they last were. */
   newestAt?: number | undefined;
 }
 
@@ -71,38 +72,30 @@ export function createPollResultsService(client: Pick<ClientService, "fetchEvent
     const known = pollResultsMap.get(pollId);
     if (known && endsAt !== undefined && known.updatedAt >= endsAt) return known;
 
-    const answered = new Set<string>();
-    const events = await client.fetchEvents(
-      relayUrls,
-      {
-        kinds: [AdditionalKind.POLL_RESPONSE],
-        "#e": [pollId],
-        limit: MAX_BALLOTS,
-        ...(endsAt !== undefined && { until: endsAt }),
-        ...(known?.newestAt !== undefined && { since: known.newestAt }),
-      },
-      {
-        onanswer: (url) => answered.add(url),
-      },
-    );
-    if (answered.size === 0) return undefined;
+    const read = await readBallots(client, relayUrls, {
+      kinds: [AdditionalKind.POLL_RESPONSE],
+      "#e": [pollId],
+      limit: MAX_BALLOTS,
+      ...(endsAt !== undefined && { until: endsAt }),
+      ...(known?.newestAt !== undefined && { since: known.newestAt }),
+    });
+    if (!read) return undefined;
 
     const now = getNowSeconds();
     // Own votes may have been counted while relays were asked.
     const results = { ...(pollResultsMap.get(pollId) ?? createResults(optionIds)) };
-    for (const event of sortEventsNewestFirst(events)) {
+    for (const event of sortEventsNewestFirst(read.ballots)) {
       const ballot = parsePollResponse(event, optionIds, isMultipleChoice);
       if (ballot) count(results, ballot);
     }
-    // A relay that stayed silent may have older ballots, so the same is asked again.
-    const isWhole = relayUrls.every((url) => answered.has(url));
+    // A relay may still have older ballots, so the same is asked again.
     const stored = store(
       pollId,
-      isWhole
-        ? { ...results, updatedAt: now, newestAt: findNewestDate(events, now) ?? results.newestAt }
+      read.isWhole
+        ? { ...results, updatedAt: now, newestAt: findNewestDate(read.ballots, now) ?? results.newestAt }
         : results,
     );
-    if (events.length > 0) notify(pollId);
+    if (read.ballots.length > 0) notify(pollId);
     return stored;
   }
 
