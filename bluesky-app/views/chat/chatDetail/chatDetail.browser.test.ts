@@ -401,6 +401,13 @@ test("a phone that ends the client leaves the answer an answer, with its card, a
   await restart({ getMessages: async () => ({ messages: [arrived, ...makeMessages(1, 3)] }) });
   await vi.waitFor(() => expect(field().element().textContent).toBe(""));
   expect(document.querySelector(".staged-reply")).toBeNull();
+
+  await userEvent.click(field());
+  await userEvent.keyboard("https://bsky.app/profile/did:plc:ana/post/theirs ");
+  await userEvent.click(button("Remove embed"));
+  await restart();
+  await vi.waitFor(() => expect(preview()).toContain("post/theirs"));
+  expect(document.querySelector("chat-input[has-embed]")).toBeNull();
 });
 
 const react = (value: string, did = me.did): ReactionView => ({ value, sender: { did }, createdAt: "" });

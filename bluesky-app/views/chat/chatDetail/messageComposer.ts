@@ -108,9 +108,11 @@ export class MessageComposer {
   #keepStaging(): void {
     const reply = this.#getStagedReply();
     const embedUrl = this.#getStagedEmbed()?.url;
+    const rejectedLinks = [...this.rejectedRecordLinks];
     const unanswered = this.#unanswered;
-    const kept: KeptStaging = { reply, embedUrl, unanswered };
-    keepUnsent(`staged/${this.#options.convoId}`, reply || embedUrl || unanswered ? kept : null);
+    const kept: KeptStaging = { reply, embedUrl, rejectedLinks, unanswered };
+    const isEmpty = !reply && !embedUrl && !unanswered && rejectedLinks.length === 0;
+    keepUnsent(`staged/${this.#options.convoId}`, isEmpty ? null : kept);
   }
 
   /** Goes on with the message that was being written on an earlier page of this conversation. */
@@ -123,6 +125,7 @@ export class MessageComposer {
     const kept = readUnsent<KeptStaging>(`staged/${convoId}`);
     if (kept && (text || kept.embedUrl)) {
       this.#unanswered = kept.unanswered;
+      for (const link of kept.rejectedLinks) this.rejectedRecordLinks.add(link);
       this.#stageReply(kept.reply);
       if (kept.embedUrl) this.#loadEmbed(kept.embedUrl);
     }
@@ -194,9 +197,9 @@ export class MessageComposer {
 
   /** For the next message, which the user may be writing by now. */
   #makeReady({ replyId, embedUrl }: Pick<Unanswered, "replyId" | "embedUrl">, takeOutText: () => void): void {
+    this.rejectedRecordLinks.clear();
     if (this.#getStagedReply()?.id === replyId) this.clearReply();
     if (this.#getStagedEmbed()?.url === embedUrl) this.#stageEmbed(null);
-    this.rejectedRecordLinks.clear();
     takeOutText();
     void this.#options.onSent();
   }

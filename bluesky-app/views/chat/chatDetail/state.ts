@@ -29,6 +29,7 @@ export interface Unanswered {
 export interface KeptStaging {
   reply: MessageView | null;
   embedUrl: string | undefined;
+  rejectedLinks: readonly string[];
   unanswered: Unanswered | null;
 }
 
