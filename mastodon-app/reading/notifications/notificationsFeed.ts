@@ -4,7 +4,8 @@ import { getBarredState, isFromBarred, watchBarredPeople } from "../../core/stat
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { deepFreeze } from "../../core/util/deepFreeze.ts";
-import { LatestRun } from "../../core/util/latestRun.ts";
+import { PagedList, type PagedListState } from "../lists/PagedList.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import {
   expandNotificationGroups,
   groupFetchedNotifications,
@@ -29,31 +30,18 @@ export const notificationsFeed = proxy<{
 }>({ phase: "start", hasMore: false, isOutdated: false, isReload: true });
 
 type Item = NotificationGroup | ServerNotification;
-const runs = new LatestRun();
-let pages: NotificationPages | undefined;
-/** A page that has been asked for and isn't in the list yet */
-const arriving = new WeakMap<NotificationPages, ReturnType<NotificationPages["next"]>>();
+let wanted: NotificationParams | undefined;
+let places: Restartable<NotificationPages> | undefined;
 /** Groups of the server that are shown; their older members bring them up again on later pages. */
 let shownKeys = new Set<string | undefined>();
-
-/** When the load that overtook it has failed, a page is still to be shown. */
-async function takePage(from: NotificationPages) {
-  const page = arriving.get(from) ?? from.next();
-  arriving.set(from, page);
-  try {
-    return await page;
-  } catch (error) {
-    arriving.delete(from);
-    throw error;
-  }
-}
+let newest: Item | undefined;
 
 const getKey = (item: Item) => ("mostRecentNotificationId" in item ? item.groupKey : undefined);
 const getID = (item: Item | undefined) =>
   item && String(("mostRecentNotificationId" in item && item.mostRecentNotificationId) || item.id);
 
 /** Stands for the list as long as no newer one has taken its place. */
-export const getListToken = (): object | undefined => pages;
+export const getListToken = (): object | undefined => places?.current;
 
 /** The lines of the notifications page, newest first. */
 export const getNotifications = () => states.notifications as readonly DisplayGroup[];
@@ -80,41 +68,45 @@ function markSeen(newest: Item | undefined, askedAtMs: number): void {
     .catch(() => {});
 }
 
+const list = new PagedList<Item>({
+  async fetchItems(isFirst) {
+    places ??= new Restartable(() => notificationsIterator(wanted));
+    return places.read(isFirst, async (pages) => {
+      const items = expandNotificationGroups((await pages.next()).value);
+      if (isFirst) [newest] = items;
+      return { value: items, isLast: !pages.hasMore };
+    });
+  },
+});
+
+/** Puts what has come into the list, which others shorten meanwhile. */
+function show(isNew: boolean, items: readonly Item[]): void {
+  if (isNew) shownKeys = new Set();
+  const added = items.filter((item) => !getKey(item) || !shownKeys.has(getKey(item)));
+  for (const item of added) {
+    shownKeys.add(getKey(item));
+    saveStatus(item.status, clientApi().instance, { skipThreading: true });
+  }
+  const groups = groupFetchedNotifications(added);
+  states.notifications = deepFreeze(isNew ? groups : [...getNotifications(), ...groups]);
+}
+
+const mirror = ({ phase, hasMore, isOutdated = false }: PagedListState<Item>) =>
+  Object.assign(notificationsFeed, { phase, hasMore, isOutdated, isReload: list.isReload });
+list.subscribe(() => mirror(list.state));
+
 /**
  * Loads the newest page in place of the list, or the next one behind it. An overtaken load changes nothing. Resolves to
  * whether the list has been loaded.
  */
 export async function loadNotifications(isFirst: boolean, params?: NotificationParams): Promise<boolean> {
-  if (!isFirst && notificationsFeed.phase === "loading") return false;
-  const isNew = isFirst || !pages;
-  const from = isNew || !pages ? notificationsIterator(params) : pages;
-  Object.assign(notificationsFeed, { phase: "loading", isReload: isNew });
+  const isNew = isFirst || !places;
+  if (isNew) wanted = params;
   const askedAtMs = Date.now();
-  try {
-    const page = await runs.run(() => takePage(from));
-    if (!page) return false;
-    pages = from;
-    arriving.delete(from);
-    if (isNew) shownKeys = new Set();
-    const items = expandNotificationGroups(page.value);
-    const added = items.filter((item) => !getKey(item) || !shownKeys.has(getKey(item)));
-    for (const item of added) {
-      shownKeys.add(getKey(item));
-      saveStatus(item.status, clientApi().instance, { skipThreading: true });
-    }
-    const groups = deepFreeze(groupFetchedNotifications(added));
-    if (isNew || items.length > 0) {
-      states.notifications = isNew ? groups : deepFreeze([...getNotifications(), ...groups]);
-    }
-    if (isNew) markSeen(items[0], askedAtMs);
-    if (isNew) notificationsFeed.isOutdated = false;
-    states.notificationsLastFetchTime = Date.now();
-    Object.assign(notificationsFeed, { phase: "default", hasMore: from.hasMore && items.length > 0 });
-    return true;
-  } catch (error) {
-    console.error("[notifications]", error);
-    notificationsFeed.phase = "error";
-    if (isNew) notificationsFeed.isOutdated = true;
-    return false;
-  }
+  const before = list.state.entries.length;
+  if (!(await list.load(isNew))) return false;
+  show(isNew, isNew ? list.state.entries : list.state.entries.slice(before));
+  if (isNew) markSeen(newest, askedAtMs);
+  states.notificationsLastFetchTime = Date.now();
+  return true;
 }
