@@ -1,8 +1,7 @@
 import type { mastodon } from "masto";
 import { useEffect, useRef } from "preact/hooks";
-import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { t } from "../../core/i18n/t.ts";
-import { getDateTimeFormat } from "../../core/kit/dates/getDateTimeFormat.ts";
+import { formatMonth } from "../../core/kit/dates/formatMonth.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { states } from "../../core/state/states.ts";
@@ -32,11 +31,10 @@ const hasMonthField = (() => {
   };
 })();
 
-/** A month in words: "March 2026" */
-export function formatMonth(month: string): string {
-  const [year, number] = month.split("-").map(Number);
-  const format = getDateTimeFormat(getInterfaceLanguage(), { month: "long", year: "numeric" });
-  return format.format(new Date(year ?? 0, (number ?? 1) - 1));
+/** "2026-03" in words: "March 2026" */
+export function nameMonth(month: string): string {
+  const [year, number = 1] = month.split("-").map(Number);
+  return formatMonth(number - 1, "long", year);
 }
 
 /** Narrows an account's posts down. */
@@ -66,7 +64,7 @@ export function AccountFilterBar(props: AccountFilterBarProps) {
   function chooseMonth({ value, validity }: { value: string; validity: { valid: boolean } }) {
     if (!validity.valid) return;
     onChange(value ? { month: value } : {});
-    if (value) showToastNotice(t("Showing posts in {0}", [formatMonth(value)]));
+    if (value) showToastNotice(t("Showing posts in {0}", [nameMonth(value)]));
   }
 
   const isFirstTag = ({ name }: mastodon.v1.FeaturedTag) => Number(name === tagged);

@@ -18,7 +18,7 @@ import { AccountInfo } from "../people/AccountInfo.tsx";
 import { PlainPage } from "../places/PlainPage.tsx";
 import { SearchGaps } from "../search/SearchGaps.tsx";
 import { Timeline } from "../timeline/Timeline.tsx";
-import { AccountFilterBar, formatMonth } from "./AccountFilterBar.tsx";
+import { AccountFilterBar, nameMonth } from "./AccountFilterBar.tsx";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { AccountMetadataBox } from "./AccountMetadataBox.tsx";
 import { type AccountFilters, readFilters } from "./accountFilters.ts";
@@ -74,7 +74,7 @@ function getTitle(
     return t("Media posts tagged #{tagged} by {accountDisplay}", { tagged, accountDisplay });
   if (tagged) return t("Posts tagged #{tagged} by {accountDisplay}", { tagged, accountDisplay });
   if (month) {
-    return t("Posts in {monthYear} by {accountDisplay}", { monthYear: formatMonth(month), accountDisplay });
+    return t("Posts in {monthYear} by {accountDisplay}", { monthYear: nameMonth(month), accountDisplay });
   }
   return media ? t("Media posts by {accountDisplay}", { accountDisplay }) : accountDisplay;
 }

@@ -1,6 +1,5 @@
-import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { t } from "../../core/i18n/t.ts";
-import { getDateTimeFormat } from "../../core/kit/dates/getDateTimeFormat.ts";
+import { formatMonth } from "../../core/kit/dates/formatMonth.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 
 export interface MonthPickerProps {
@@ -14,9 +13,6 @@ export interface MonthPickerProps {
 }
 
 const MONTHS = Array.from({ length: 12 }, (_, index) => String(index + 1).padStart(2, "0"));
-
-const getMonthName = (month: string) =>
-  getDateTimeFormat(getInterfaceLanguage(), { month: "long" }).format(new Date(2000, Number(month) - 1));
 
 /** A month and its year, where the platform has no field for them. */
 export function MonthPicker({ class: className, disabled, value, min, max, onInput }: MonthPickerProps) {
@@ -44,7 +40,7 @@ export function MonthPicker({ class: className, disabled, value, min, max, onInp
         <option disabled>-----</option>
         {MONTHS.map((one) => (
           <option key={one} value={one}>
-            {getMonthName(one)}
+            {formatMonth(Number(one) - 1, "long")}
           </option>
         ))}
       </select>

@@ -2,8 +2,8 @@ import { useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
+import { formatMonth } from "../../core/kit/dates/formatMonth.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
-import { formatMonth } from "./formatMonth.ts";
 import type { YearPost } from "./yearArchive.ts";
 import type { DayCell, MediaCell, MonthSummary, PostType } from "./yearPosts.ts";
 

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { t } from "../../core/i18n/t.ts";
+import { formatMonth } from "../../core/kit/dates/formatMonth.ts";
 import { getDateTimeFormat } from "../../core/kit/dates/getDateTimeFormat.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -9,7 +10,6 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { RowsContext, type RowsValue, type SeenRows, TimelineRow } from "../timeline/TimelineRow.tsx";
 import { CalendarBar, CalendarLegend } from "./CalendarBar.tsx";
-import { formatMonth } from "./formatMonth.ts";
 import { YearPostItem } from "./YearPostItem.tsx";
 import type { YearPost } from "./yearArchive.ts";
 import {
@@ -241,7 +241,7 @@ function PostRows({ sorted, count, isLazy, hasDays, instance, root, seen, keptCo
 
 const DayHeading = ({ date }: { date: Date }) => (
   <h3 class="year-day">
-    {niceDateTime(date, { hideTime: true, formatOpts: { year: undefined } })}{" "}
+    {niceDateTime(date, { hideTime: true, formatOpts: { year: undefined, calendar: "gregory" } })}{" "}
     <small>{getDateTimeFormat(getInterfaceLanguage(), { weekday: "long" }).format(date)}</small>
   </h3>
 );

@@ -31,6 +31,7 @@ async function loadFor(...languages: string[]) {
     ...(await import("./niceDateTime.ts")),
     ...(await import("./getDateTimeFormat.ts")),
     ...(await import("./relativeText.ts")),
+    ...(await import("./formatMonth.ts")),
   };
 }
 
@@ -61,6 +62,12 @@ describe("niceDateTime", () => {
       "",
       "",
     ]);
+  });
+
+  it("names the months that it counts, also for readers with another calendar", async () => {
+    const { catalogRuntime, formatMonth } = await loadFor("fa-IR");
+    catalogRuntime.activate("fa-IR");
+    expect([formatMonth(0, "long"), formatMonth(11, "long", 2026)]).toEqual(["ژانویه", "دسامبر ۲۰۲۶"]);
   });
 
   it("writes dates also for a locale that the platform rejects", async () => {

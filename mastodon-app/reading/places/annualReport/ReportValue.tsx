@@ -1,5 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { clientApi } from "../../../core/api/clients.ts";
+import { formatMonth } from "../../../core/kit/dates/formatMonth.ts";
 import { Link } from "../../../core/kit/links/Link.tsx";
 import { NameText } from "../../../core/kit/people/NameText.tsx";
 import { isRecord } from "../../../core/util/isRecord.ts";
@@ -14,17 +15,13 @@ interface ReportValueProps {
   answer: ReportAnswer;
 }
 
-/** The same day in every month, so that no month is skipped on its 31st. */
-const getMonthName = (month: number) =>
-  new Date(2000, month - 1, 1).toLocaleString(undefined, { month: "long" });
-
 /** Whatever a server sends, as something that can be drawn. */
 function drawCell(name: string, key: string, value: unknown, { accounts }: ReportAnswer): ComponentChildren {
   if (value && ACCOUNT_LISTS.test(name) && /accountId/i.test(key)) {
     const account = accounts.find(({ id }) => id === String(value));
     return account ? <NameText account={account} showAvatar /> : "👻";
   }
-  if (key === "month") return getMonthName(Number(value));
+  if (key === "month") return formatMonth(Number(value) - 1, "long");
   if (typeof value === "number") return value.toLocaleString();
   return typeof value === "object" && value !== null ? JSON.stringify(value) : String(value ?? "");
 }
