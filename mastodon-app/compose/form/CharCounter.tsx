@@ -1,4 +1,6 @@
 import { useSnapshot } from "valtio";
+import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
+import { getNumberFormat } from "../../core/kit/numbers.ts";
 import { states } from "../../core/state/states.ts";
 import "./CharCounter.css";
 
@@ -25,7 +27,9 @@ export function CharCounter({ maxCharacters = 500, hidden }: CharCounterProps) {
       style={{ "--percentage": (count / maxCharacters) * 100 }}
     >
       <meter value={count} max={maxCharacters} />
-      <span class="counter">{remaining}</span>
+      <span class="counter">
+        {getNumberFormat(getInterfaceLanguage(), { useGrouping: false }).format(remaining)}
+      </span>
     </span>
   );
 }

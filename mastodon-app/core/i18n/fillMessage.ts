@@ -1,6 +1,7 @@
 import type { WrittenMessage } from "../../locales/catalogs.ts";
 import { catalogRuntime } from "./catalogRuntime.ts";
 import { noteLanguageReader } from "./languageReaders.ts";
+import { RIGHT_TO_LEFT_LOCALES } from "./locales.ts";
 
 /** Stands for a value until the message around it has been read. No text of a catalog has these characters. */
 const MARK = /\uE000(\d+)\uE001/;
@@ -30,13 +31,37 @@ export function fillMessage<Value>(
   ]);
   return {
     filled: catalogRuntime._(id, Object.fromEntries(marked), { message }),
-    fill: (piece) =>
-      piece.split(MARK).flatMap((part, position) => {
+    fill(piece) {
+      const isLeftward = RIGHT_TO_LEFT_LOCALES.includes(catalogRuntime.locale);
+      const parts = piece.split(MARK).flatMap((part, position) => {
         if (position % 2 === 0) return part || [];
         const value = later[Number(part)];
-        return value === undefined ? [] : value;
-      }),
+        if (value === undefined) return [];
+        return isLeftward && typeof value === "string" ? isolate(value) : value;
+      });
+      return isLeftward ? isolateSigned(parts) : parts;
+    },
   };
+}
+
+/** Lets a text run in its own direction among others: "Greta H." keeps its full stop behind it. */
+const isolate = (text: string) => `\u2068${text}\u2069`;
+
+/** Handles and hashtags, whose sign would go to their other end among words that run from right to left */
+const SIGNED = /[@#](?:\u2068[^\u2069]*\u2069|[\p{L}\p{N}_](?:[\p{L}\p{N}_.:@-]*[\p{L}\p{N}_])?)+/gu;
+
+function isolateSigned<Value>(parts: readonly (string | Value)[]): (string | Value)[] {
+  const joined: (string | Value)[] = [];
+  for (const part of parts) {
+    const last = joined.at(-1);
+    if (typeof part === "string" && typeof last === "string") joined[joined.length - 1] = last + part;
+    else joined.push(part);
+  }
+  return joined.map((part) =>
+    typeof part === "string"
+      ? part.replace(SIGNED, (word) => isolate(word.replace(/[\u2068\u2069]/g, "")))
+      : part,
+  );
 }
 
 /** Numbers and single words choose the cases of plurals and selects, so the message must see them. */

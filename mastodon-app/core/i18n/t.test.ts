@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { findMessage } from "../../locales/catalogs.ts";
 import { catalogRuntime } from "./catalogRuntime.ts";
 import { msg, t } from "./t.ts";
 
@@ -35,6 +36,17 @@ it("looks a marked text up when it is shown, in the language of that moment", ()
   });
   expect(t(label)).toBe("Folge ich");
   expect(t("Following")).toBe("Folgt");
+});
+
+it("leaves names, handles and tags their own direction among words that run from right to left", () => {
+  const locale = "fa-IR";
+  catalogRuntime.loadAndActivate({
+    locale,
+    messages: { [findMessage("{0} follows @{1} for #{2}").id]: [["0"], " → @", ["1"], ": #", ["2"], "."] },
+  });
+  const say = (...values: string[]) => t("{0} follows @{1} for #{2}", values);
+  expect(say("Greta H.", "ann", "tea")).toBe("\u2068Greta H.\u2069 → \u2068@ann\u2069: \u2068#tea\u2069.");
+  expect(say("Ann", "ann@a.example", "چای")).toBe("Ann → \u2068@ann@a.example\u2069: \u2068#چای\u2069.");
 });
 
 it("shows English where a catalog lacks the text", () => {

@@ -268,6 +268,7 @@ function About() {
             <input
               type="text"
               class="version-string"
+              dir="ltr"
               readOnly
               size={18}
               value={version}

@@ -77,10 +77,13 @@ export function TranslationSettings() {
                 />{" "}
                 {native ? (
                   <span>
-                    {native} <span class="insignificant">- {common}</span>
+                    <bdi>{native}</bdi>{" "}
+                    <span class="insignificant">
+                      - <bdi>{common}</bdi>
+                    </span>
                   </span>
                 ) : (
-                  common
+                  <bdi>{common}</bdi>
                 )}
               </label>
             );

@@ -7,6 +7,8 @@ import "./codes.css";
 
 const MARGIN = 2;
 const OVERHANG = 0.25;
+/** A module of the code is a pixel here, and browsers cut letters of two pixels. */
+const CAPTION_SCALE = 0.1;
 
 export interface QrCodeSvgProps {
   text: string;
@@ -75,7 +77,7 @@ function Code({
   const path = useMemo(() => createModulePath(matrix, hole), [matrix, Boolean(hole), arenaCircle]);
   const captionBox = useRef<HTMLDivElement>(null);
   const [captionHeight, setCaptionHeight] = useState(0);
-  useLayoutEffect(() => setCaptionHeight(captionBox.current?.offsetHeight ?? 0), [caption]);
+  useLayoutEffect(() => setCaptionHeight((captionBox.current?.offsetHeight ?? 0) * CAPTION_SCALE), [caption]);
 
   const width = size + 2 * MARGIN;
   const height = width + (caption ? MARGIN + captionHeight : 0);
@@ -158,11 +160,13 @@ function Code({
         </>
       )}
       {caption && (
-        <foreignObject x="0" y={size + MARGIN} width={size} height={captionHeight}>
-          <div ref={captionBox} class="qr-code-caption">
-            {caption}
-          </div>
-        </foreignObject>
+        <g transform={`translate(0 ${size + MARGIN}) scale(${CAPTION_SCALE})`}>
+          <foreignObject width={size / CAPTION_SCALE} height={captionHeight / CAPTION_SCALE}>
+            <div ref={captionBox} class="qr-code-caption bidi-isolate">
+              {caption}
+            </div>
+          </foreignObject>
+        </g>
       )}
     </svg>
   );

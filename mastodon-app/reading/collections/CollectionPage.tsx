@@ -75,7 +75,7 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
     <PlainPage
       id="collection-page"
       title={
-        <span lang={collection?.language ?? undefined} dir="auto">
+        <span lang={collection?.language ?? undefined}>
           {state === "loading" && !collection ? "…" : name}
         </span>
       }

@@ -17,7 +17,12 @@ export interface PlainPageProps {
 export const PlainPage = ({ id, title, headerStart, headerEnd, isLoading, children }: PlainPageProps) => (
   <div id={id} class="deck-container" tabIndex={-1}>
     <div class="timeline-deck deck">
-      <DeckHead title={<h1>{title}</h1>} start={headerStart} end={headerEnd} isLoading={isLoading} />
+      <DeckHead
+        title={<h1 dir="auto">{title}</h1>}
+        start={headerStart}
+        end={headerEnd}
+        isLoading={isLoading}
+      />
       {children}
     </div>
   </div>

@@ -177,7 +177,7 @@ export function Timeline(props: TimelineProps) {
           <ItemNavigation listRef={container} />
           <div class="timeline-deck deck">
             <DeckHead
-              title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}
+              title={title ? (props.titleComponent ?? <h1 dir="auto">{title}</h1>) : undefined}
               start={props.headerStart}
               end={props.headerEnd}
               isLoading={isLoading}

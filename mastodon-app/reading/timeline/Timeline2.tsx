@@ -206,7 +206,7 @@ export function Timeline2(props: Timeline2Props) {
         <ItemNavigation listRef={container} />
         <div class="timeline-deck deck">
           <DeckHead
-            title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}
+            title={title ? (props.titleComponent ?? <h1 dir="auto">{title}</h1>) : undefined}
             start={props.headerStart}
             end={props.headerEnd}
             isHidden={isHeaderHidden}

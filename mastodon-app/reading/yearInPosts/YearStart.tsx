@@ -41,7 +41,7 @@ export function YearStart({ isGenerating, isSlow, onGenerate, onRegenerate }: Ye
   }
 
   return (
-    <div class="year-start">
+    <div class="year-start" lang="en" dir="ltr">
       <h1>
         Year in Posts <sup>beta</sup>
       </h1>

@@ -6,6 +6,7 @@ import { t } from "../../i18n/t.ts";
 import { states } from "../../state/states.ts";
 import { niceDateTime } from "../dates/niceDateTime.ts";
 import { Icon } from "../icons/Icon.tsx";
+import { isRTL } from "../isRTL.ts";
 import { shortenNumber } from "../numbers.ts";
 import { AccountFacts } from "./AccountFacts.tsx";
 import { AccountRoleTags } from "./AccountRoleTags.tsx";
@@ -58,7 +59,8 @@ function AccountActivity({ account: { statusesCount = 0, lastStatusAt } }: { acc
       {t("Posts: {0}", [shortenNumber(statusesCount)])}
       {lastStatusAt && (
         <>
-          {" · "}
+          {/* Beside Persian numbers a dot is a nought. */}
+          {isRTL() ? "، " : " · "}
           {t("Last active: {date}", { date: niceDateTime(lastStatusAt, { hideTime: true }) })}
         </>
       )}

@@ -8,6 +8,7 @@ import { t } from "../../i18n/t.ts";
 import { getTranslationTargetLanguage } from "../../state/getTranslationTargetLanguage.ts";
 import { states } from "../../state/states.ts";
 import { Icon } from "../icons/Icon.tsx";
+import { isRTL } from "../isRTL.ts";
 import { Loader } from "../Loader.tsx";
 import { LazyShazam } from "../view/LazyShazam.tsx";
 import { SourceLanguageSelect } from "./SourceLanguageSelect.tsx";
@@ -178,7 +179,9 @@ function FullTranslation(props: TranslationState & KnownProps) {
                 disabled={isLoading}
                 onChange={translateFrom}
               />
-              <span>→ {languageName(target)}</span>
+              <span>
+                {isRTL() ? "←" : "→"} {languageName(target)}
+              </span>
               <Loader abrupt hidden={!isLoading} />
             </div>
             {status === "error" ? (

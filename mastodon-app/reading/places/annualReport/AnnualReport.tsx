@@ -57,7 +57,7 @@ function ReportOfYear({ year }: { year: string }) {
     <div id="annual-report-page" class="deck-container" tabIndex={-1}>
       <div class="deck">
         <div class={`report${isLoading ? " loading-mask" : ""}`}>
-          <h1>{year} #Wrapstodon</h1>
+          <h1 dir="ltr">{year} #Wrapstodon</h1>
           {isLoading && <Loader isAnswer />}
           {error !== undefined && (
             <div class="ui-state" role="alert">
