@@ -1,5 +1,5 @@
-import { decode } from "nostr-tools/nip19";
-import { finalizeEvent } from "nostr-tools/pure";
+import { decode, npubEncode } from "nostr-tools/nip19";
+import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
@@ -47,4 +47,21 @@ test("a note in another language is translated, and shown as it was again", asyn
   await note.getByText("[English]").first().waitFor();
   await note.getByRole("button", { name: "Show original" }).click();
   await expect.poll(() => note.getByText("[English]").count()).toBe(0);
+});
+
+test("the address to pay somebody is the one that they have now, not the one of the last visit", async () => {
+  const key = generateSecretKey();
+  const relays = [urls.relays.ordinary, urls.relays.second].map((url = "") => new RelayControl(url));
+  async function moveTo(lud16: string, created_at: number): Promise<void> {
+    const profile = finalizeEvent({ kind: 0, content: JSON.stringify({ lud16 }), tags: [], created_at }, key);
+    await Promise.all(relays.map((relay) => relay.publish(profile)));
+  }
+  const now = Math.floor(Date.now() / 1000);
+  await moveTo("old@purse.example", now - 1);
+  const page = await openClient({ account: "juno", path: `/users/${npubEncode(getPublicKey(key))}` });
+  await page.getByText("old@purse.example").first().waitFor();
+  await moveTo("new@vault.example", now);
+  await page.reload();
+  await page.getByText("new@vault.example").first().waitFor();
+  expect(await page.getByText("old@purse.example").count()).toBe(0);
 });

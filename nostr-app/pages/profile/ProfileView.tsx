@@ -1,4 +1,5 @@
 import { EyeOff, Link, Zap } from "lucide-react";
+import { Metadata } from "nostr-tools/kinds";
 import { useEffect, useState } from "react";
 import { CopyChip } from "../../accounts/people/CopyChip.tsx";
 import { Collapsible } from "../../notes/inline/Collapsible.tsx";
@@ -14,7 +15,7 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchFollowings } from "../../providers/hooks/useFetchFollowings.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import type { Profile } from "../../services/events/profile.ts";
+import { type Profile, parseProfile } from "../../services/events/profile.ts";
 import { clientService } from "../../services/singletons.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { Badge } from "../../ui/Badge.tsx";
@@ -65,11 +66,19 @@ function KnownProfile({ profile }: { profile: Profile }) {
   const { pubkey, about, website, emojis } = profile;
   const [text, setText] = useState("");
   const [search, setSearch] = useState("");
+  const [found, setFound] = useState<Profile>();
+  const isNewer = found !== undefined && (found.created_at ?? 0) > (profile.created_at ?? 0);
+  // What is sent to an address that its owner has left is lost. All else on the page stays as it is.
+  const payee = isNewer ? found : profile;
 
-  // Others look up what these bring; the page itself stays as it is.
   useEffect(() => {
     fireAndForget(() => clientService.forceUpdateRelayListEvent(pubkey));
-    fireAndForget(() => clientService.fetchProfile(pubkey, true));
+    fireAndForget(async () => {
+      const event = await clientService.findReplaceableEvent(pubkey, Metadata, true);
+      if (!event) return;
+      setFound(parseProfile(event));
+      await clientService.updateProfileEventCache(event);
+    });
   }, [pubkey]);
   useEffect(() => {
     const timer = setTimeout(() => setSearch(text.trim()), SEARCH_DELAY_MS);
@@ -82,9 +91,9 @@ function KnownProfile({ profile }: { profile: Profile }) {
         <LargeProfileAvatar userId={pubkey} />
       </div>
       <div className="profile-body">
-        <ProfileActions profile={profile} />
+        <ProfileActions profile={payee} />
         <ProfileName profile={profile} />
-        <ProfileFacts profile={profile} />
+        <ProfileFacts profile={payee} />
         {about && (
           <Collapsible threshold={ABOUT_THRESHOLD_PX} collapsedHeight={ABOUT_CUT_PX} showLessButton>
             <ProfileAbout key={about} about={about} emojis={emojis} />
