@@ -1,16 +1,14 @@
-import { getLocalRefsFromDraft, isSameDraft } from "../../../core/dataHelpers.ts";
+import { getLocalRefsFromDraft } from "../../../core/dataHelpers.ts";
 import { showToast } from "../../../core/page/toasts.ts";
 import { wait } from "../../../core/utils.ts";
-import type { DraftView } from "../../../core/wire.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../../dataLayer/posting/drafts.ts";
 import { ApiError, explainWayOut, isPassing } from "../../../network/api.ts";
 import { HeldAction } from "../../../ui/modals/heldAction.ts";
 import { loadGates } from "./accountGates.ts";
 import type { Composer } from "./composer.ts";
-import type { HeldDraft } from "./composition.ts";
 import { keepThread } from "./keptThread.ts";
 import type { PostState } from "./postState.ts";
-import { deletePublishedDraft, findDraft } from "./publishedDraft.ts";
+import { deletePublishedDraft, findHeldDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 
 const FILE_PATIENCE_MS = 10_000;
@@ -92,7 +90,7 @@ export class DraftSaving {
     const { mutations } = this.#composer.dataLayer;
     const built = buildDraftFromComposerSnapshot(snapshot);
     const known = this.#composition.draft;
-    const held = known || this.#composition.unconfirmedDrafts.length > 0 ? await this.#findHeld(known) : null;
+    const held = await findHeldDraft(this.#composer);
     if (held) {
       const localRefs = getLocalRefsFromDraft(built.draft);
       const pruneLocalRefs = [...held.localRefs].filter((path) => !localRefs.includes(path));
@@ -121,25 +119,6 @@ export class DraftSaving {
     } catch (error) {
       if (!isPassing(error)) composition.unconfirmedDrafts = earlier;
       throw error;
-    }
-  }
-
-  /** The draft that the next save replaces: the one held here, unless it says something else by now, or an earlier try. */
-  async #findHeld(known: HeldDraft | null): Promise<HeldDraft | null> {
-    const { api } = this.#composer.dataLayer;
-    const { unconfirmedDrafts } = this.#composition;
-    const written = known ? [known.draft, ...unconfirmedDrafts] : unconfirmedDrafts;
-    const isOurs = ({ draft }: DraftView) => written.some((left) => isSameDraft(draft, left));
-    try {
-      const found = known
-        ? await findDraft(api, ({ id }) => id === known.id)
-        : await findDraft(api, isOurs, 1);
-      if (!found || !isOurs(found)) return null;
-      const { id, draft } = found;
-      return { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) };
-    } catch (error) {
-      console.warn("Could not look for the newest copy of the draft", error);
-      return known;
     }
   }
 

@@ -236,6 +236,51 @@ test("a thread whose sending failed is the same one when it comes back from its 
 });
 
 test.each([
+  ["posted", () => []],
+  ["changed", ([view]: typeof server.drafts) => [{ ...view!, draft: { posts: [{ text: "Elsewhere" }] } }]],
+])(
+  "a draft that was %s on another device meanwhile is posted only after a question",
+  async (_how, change) => {
+    const composer = createDevice("phone").open();
+    const sends = watchSends(composer);
+    await type("One");
+    await composer.saving.saveDraft();
+    server.drafts = change(server.drafts);
+    const left = structuredClone(server.drafts);
+    for (const [answer, count] of [
+      ["Cancel", 0],
+      ["Post", 1],
+    ] as const) {
+      const sending = composer.sending.send();
+      await vi.waitFor(() => expect(dialogTitle()).toBe("Post what stands here?"));
+      await userEvent.click(page.getByRole("button", { name: answer, exact: true }).last());
+      await sending;
+      expect(sends).toHaveLength(count);
+    }
+    Object.assign(composer.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
+    await publishThread(composer.dataLayer, sends[0]!);
+    await vi.waitFor(() => expect(composer.isConnected).toBe(false));
+    expect(server.drafts).toEqual(left);
+  },
+);
+
+test("a draft whose saving got no answer goes with the post, too", async () => {
+  const createDraft = async (draft: never) => {
+    await server.operations.createDraft(draft);
+    throw createOutage();
+  };
+  const composer = createDevice("phone").open({ createDraft });
+  const sends = watchSends(composer);
+  await type("One");
+  await composer.saving.saveDraft();
+  expect(server.drafts).toHaveLength(1);
+  await composer.sending.send();
+  Object.assign(composer.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
+  await publishThread(composer.dataLayer, sends[0]!);
+  await vi.waitFor(() => expect(server.drafts).toEqual([]));
+});
+
+test.each([
   ["goes when it says what was sent", "", "One", []],
   ["stays with what was added since", " two", "One two", ["One two"]],
   ["stays with what was added elsewhere", "", "One, elsewhere", ["One, elsewhere"]],

@@ -1,13 +1,15 @@
-import { isSameDraft } from "../../../core/dataHelpers.ts";
+import { getLocalRefsFromDraft, isSameDraft } from "../../../core/dataHelpers.ts";
 import type { Draft, DraftView } from "../../../core/wire.ts";
 import type { DataLayer } from "../../../dataLayer/dataLayer.ts";
 import { type Api, askUntilAnswered } from "../../../network/api.ts";
+import type { Composer } from "./composer.ts";
+import type { HeldDraft } from "./composition.ts";
 
 /** More drafts than the server keeps for one account. */
 const MAX_DRAFT_PAGES = 20;
 
 /** Looks through the newest drafts of the account; no call gives a single one. */
-export async function findDraft(
+async function findDraft(
   api: Pick<Api, "getDrafts">,
   isWanted: (view: DraftView) => boolean,
   maxPages = MAX_DRAFT_PAGES,
@@ -21,6 +23,25 @@ export async function findDraft(
     cursor = next;
   }
   return null;
+}
+
+/** The draft on the server that holds the thread: the one it was taken from, unless that says something else by now, or an earlier try. */
+export async function findHeldDraft({ composition, dataLayer }: Composer): Promise<HeldDraft | null> {
+  const { draft: known, unconfirmedDrafts } = composition;
+  const written = known ? [known.draft, ...unconfirmedDrafts] : unconfirmedDrafts;
+  if (written.length === 0) return null;
+  const isOurs = ({ draft }: DraftView) => written.some((left) => isSameDraft(draft, left));
+  try {
+    const found = known
+      ? await findDraft(dataLayer.api, ({ id }) => id === known.id)
+      : await findDraft(dataLayer.api, isOurs, 1);
+    if (!found || !isOurs(found)) return null;
+    const { id, draft } = found;
+    return { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) };
+  } catch (error) {
+    console.warn("Could not look for the newest copy of the draft", error);
+    return known;
+  }
 }
 
 export interface PublishedDraft {

@@ -8,7 +8,7 @@ import {
 import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../../network/api.ts";
 import { confirmModal } from "../../../ui/modals/confirmModal.ts";
 import { loadGates } from "./accountGates.ts";
-import type { PublishedDraft } from "./publishedDraft.ts";
+import { findHeldDraft, type PublishedDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 // Modules first asked for while the network is away stay missing until the page is loaded anew.
 import "./publishing.ts";
@@ -138,6 +138,22 @@ export class Sending {
     });
   }
 
+  /** Whoever went on with the draft on another device may have posted it there. */
+  async #confirmDraft(signal: AbortSignal): Promise<boolean> {
+    const composition = this.#composition;
+    const held = await findHeldDraft(this.#composer);
+    if (composition.draft && !held) {
+      return confirmModal("This draft has been posted, deleted or changed on another device since.", {
+        title: "Post what stands here?",
+        confirmButtonText: "Post",
+        signal,
+      });
+    }
+    // Saved without an answer: it goes with the thread, too.
+    if (held && !composition.draft) composition.markSaved(held.id, held.draft);
+    return true;
+  }
+
   async send(): Promise<void> {
     const composition = this.#composition;
     if (composition.isSendBlocked() || this.#hasExcess() || !(await this.#confirmMissing())) return;
@@ -152,8 +168,9 @@ export class Sending {
     composition.$errorMessage.set(null);
     composition.$isSending.set(true);
     try {
+      const { signal } = attempt.controller;
       const gates = await loadGates(this.#composer);
-      if (!attempt.controller.signal.aborted) {
+      if (!signal.aborted && (await this.#confirmDraft(signal)) && !signal.aborted) {
         this.#handOver(attempt, posts, gates);
         return;
       }
