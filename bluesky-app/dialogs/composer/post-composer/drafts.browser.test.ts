@@ -252,7 +252,7 @@ test.each([
       ["Post", 1],
     ] as const) {
       const sending = composer.sending.send();
-      await vi.waitFor(() => expect(dialogTitle()).toBe("Post what stands here?"));
+      await vi.waitFor(() => expect(dialogTitle()).toBe("Post it all the same?"));
       await userEvent.click(page.getByRole("button", { name: answer, exact: true }).last());
       await sending;
       expect(sends).toHaveLength(count);

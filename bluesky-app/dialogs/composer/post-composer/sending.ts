@@ -144,7 +144,7 @@ export class Sending {
     const held = await findHeldDraft(this.#composer);
     if (composition.draft && !held) {
       return confirmModal("This draft has been posted, deleted or changed on another device since.", {
-        title: "Post what stands here?",
+        title: "Post it all the same?",
         confirmButtonText: "Post",
         signal,
       });
