@@ -5,7 +5,7 @@ import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { toast } from "../../providers/toast.ts";
 import { UnreachableSignerError } from "../../services/client/signer.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
-import { describeSize, LARGE_EVENT_BYTES } from "../../services/relays/sockets/eventSize.ts";
+import { LARGE_EVENT_BYTES, TooLargeError } from "../../services/relays/sockets/eventSize.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { TimeLimitError, withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { toBunkerUrl } from "./bunkerPointer.ts";
@@ -126,7 +126,7 @@ export abstract class RemoteSigner {
       if (!(error instanceof UnreachableSignerError) || size <= LARGE_EVENT_BYTES || !navigator.onLine)
         throw error;
       // Whoever follows a thousand people would try again for ever.
-      throw new Error(describeSize(size), { cause: error });
+      throw new TooLargeError(size, { cause: error });
     }
   }
 

@@ -154,7 +154,7 @@ test("what could not be stored comes back, before what was typed since", async (
   await userEvent.keyboard("more");
   fail(new Error("The disk is full"));
   await expect.poll(() => getText()).toBe("@Ann hellomore");
-  expect(toast.error).toHaveBeenCalledWith("Failed to send message");
+  expect(vi.mocked(toast.error).mock.calls[0]?.[0]).toBe("Failed to send message: The disk is full");
   sendMessage.mockResolvedValue(createMessage("sent", { at: 0, from: ADA }));
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => sendMessage.mock.calls[1]?.[2]).toBe(`nostr:${people[0]?.npub} hellomore`);

@@ -18,7 +18,7 @@ import { holdsWords } from "../../compose/uploads/mediaFiles.ts";
 import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewText.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { toast } from "../../providers/toast.ts";
+import { showFailure } from "../../providers/showFailure.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import { buildEmojiTag } from "../../services/events/tagBuilders.ts";
 import type { GifItem } from "../../services/gifs/klipyService.ts";
@@ -173,7 +173,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
       onSent();
     } catch (error) {
       console.error("Failed to send message:", error);
-      toast.error(t("Failed to send message"));
+      showFailure(t("Failed to send message"), error);
       restore(pieces, files);
     }
   }
@@ -187,7 +187,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
       onSent();
     } catch (error) {
       console.error("Failed to send GIF:", error);
-      toast.error(t("Failed to send message"));
+      showFailure(t("Failed to send message"), error);
     }
   }
 

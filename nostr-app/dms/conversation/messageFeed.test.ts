@@ -7,9 +7,22 @@ import { ADA, BO, createMessage } from "./testMessages.ts";
 function createStored(records: DmMessage[]) {
   const waiting: (() => void)[] = [];
   let isHeld = false;
+  const conversation = {
+    key: "",
+    pubkey: BO,
+    lastMessageAt: 0,
+    unreadCount: 0,
+    hasReplied: true,
+    deleted: false,
+    deletedAt: 0,
+  };
   const dms = {
+    getConversation: async () => conversation,
     getMessages: async (_account: string, _peer: string, { limit = 50, before = Infinity } = {}) => {
-      const page = records.filter(({ createdAt }) => createdAt < before).slice(-limit);
+      const { deletedAt } = conversation;
+      const page = records
+        .filter(({ createdAt }) => createdAt > deletedAt && createdAt < before)
+        .slice(-limit);
       if (isHeld) await new Promise<void>((resolve) => waiting.push(resolve));
       return page;
     },
@@ -17,10 +30,12 @@ function createStored(records: DmMessage[]) {
   return {
     feed: createMessageFeed(dms, ADA, BO),
     records,
+    conversation,
     hold: () => {
       isHeld = true;
     },
-    release: (position: number) => waiting[position]?.(),
+    release: (position: number) =>
+      vi.waitFor(() => (waiting[position] ?? expect.fail("Nobody waits for this page yet"))()),
   };
 }
 
@@ -90,6 +105,20 @@ test("who reads further up keeps his place, and gets what is new when he comes b
   expect(feed.get().pending).toEqual([]);
 });
 
+test("what was deleted goes at once, also for who reads further up", async () => {
+  const { feed, records, conversation } = createStored(talk(130));
+  await feed.readNewest();
+  feed.setAway(true);
+  feed.receive(createMessage("deleted, too", { at: 200_000 }));
+  conversation.deletedAt = 200_000;
+  await feed.refresh();
+  expect(feed.get()).toMatchObject({ pages: [], pending: [] });
+  const fresh = createMessage("new", { at: 200_001 });
+  records.push(fresh);
+  expect(feed.receive(fresh)).toBe(true);
+  expect(listIds(feed)).toEqual(["new"]);
+});
+
 test("an older page that comes after a newer list leaves no hole in it", async () => {
   const { feed, records, hold, release } = createStored(talk(200));
   await feed.readNewest();
@@ -99,9 +128,9 @@ test("an older page that comes after a newer list leaves no hole in it", async (
     ...Array.from({ length: 60 }, (_, index) => createMessage(`n${index}`, { at: 200_000 + index * 600 })),
   );
   const newest = feed.refresh();
-  release(1);
+  await release(1);
   await newest;
-  release(0);
+  await release(0);
   await older;
   expect(listIds(feed)).toEqual(Array.from({ length: 49 }, (_, index) => `n${index + 11}`));
 });

@@ -66,7 +66,7 @@ export type MessageFeed = ReturnType<typeof createMessageFeed>;
 
 /** The messages of one conversation as far as the user has read back, and what arrives meanwhile. */
 export function createMessageFeed(
-  dms: Pick<DmService, "getMessages">,
+  dms: Pick<DmService, "getMessages" | "getConversation">,
   accountPubkey: string,
   peerPubkey: string,
 ) {
@@ -80,6 +80,10 @@ export function createMessageFeed(
   let held: DmMessage[] = [];
   let isAway = false;
   let isStale = false;
+  /** Until when all was deleted, as of the list that shows. */
+  let deletedAt = 0;
+
+  const findDeletion = async () => (await dms.getConversation(accountPubkey, peerPubkey))?.deletedAt ?? 0;
 
   /** A reaction has no place for a warning: one that anybody may have sent, or nobody gets, doesn't show. */
   const takeReactions: typeof addReactions = (known, added) =>
@@ -125,9 +129,13 @@ export function createMessageFeed(
   async function readNewest(): Promise<void> {
     isStale = false;
     try {
-      const page = await newestReads.run(() => readPage(undefined));
+      const page = await newestReads.run(async () => {
+        const deletion = await findDeletion();
+        return { ...(await readPage(undefined)), deletion };
+      });
       if (!page) return;
       list += 1;
+      deletedAt = page.deletion;
       oldestReadAt = page.oldestAt;
       const known = new Map(listShown().map((message) => [message.id, message]));
       const pendingIds = new Set(store.get().pending.map(({ id }) => id));
@@ -172,8 +180,12 @@ export function createMessageFeed(
     listen: store.listen,
     readNewest,
 
-    /** Something stored has changed. Who reads further up keeps his place. */
+    /** Something stored has changed. Who reads further up keeps his place, unless what he reads was deleted. */
     async refresh(): Promise<void> {
+      if (isAway && (await findDeletion().catch(() => 0)) > deletedAt) {
+        isAway = false;
+        store.set({ pending: [] });
+      }
       if (!isAway) return readNewest();
       isStale = true;
       store.set({ hasMore: true });

@@ -1,6 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useTabVisible } from "../../providers/hooks/useTabVisible.ts";
+import { showFailure } from "../../providers/showFailure.ts";
 import { toast } from "../../providers/toast.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { getParticipantsKey } from "../engine/messageRecords.ts";
@@ -39,6 +40,10 @@ export function useMessageFeed(accountPubkey: string, peerPubkey: string, onArri
         if (reaction.participantsKey !== participants) return;
         feed.takeBackReaction(reaction);
         toast.error(lookupMessage("Failed to send message"));
+      }),
+      dmService.onMessageTooLarge((message, error) => {
+        if (message.participantsKey !== participants) return;
+        showFailure(lookupMessage("Failed to send message"), error);
       }),
     ];
     return () => {

@@ -10,6 +10,8 @@ interface DmNotices {
   newReaction: [reaction: DmMessage];
   /** One of this account that nobody tries to send any more. */
   reactionFailed: [reaction: DmMessage];
+  /** Relays have refused a message as too large: only its writer can help. */
+  messageTooLarge: [message: DmMessage, error: unknown];
   /** What is stored has changed: show it anew. */
   dataChanged: [];
   loadingChanged: [isLoading: boolean];
@@ -33,6 +35,7 @@ export function createDmListeners(channel?: DmChannel) {
     newMessage: new Set(),
     newReaction: new Set(),
     reactionFailed: new Set(),
+    messageTooLarge: new Set(),
     dataChanged: new Set(),
     loadingChanged: new Set(),
     sendingStatusChanged: new Set(),
@@ -72,6 +75,7 @@ export function createDmListeners(channel?: DmChannel) {
       onNewMessage: on("newMessage"),
       onNewReaction: on("newReaction"),
       onReactionFailed: on("reactionFailed"),
+      onMessageTooLarge: on("messageTooLarge"),
       onDataChanged: on("dataChanged"),
       onLoadingChanged: on("loadingChanged"),
       onSendingStatusChanged: on("sendingStatusChanged"),

@@ -4,6 +4,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { STRICT_BEHAVIOUR } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
+import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import {
   type DmDevice,
   publishDmRelays,
@@ -486,6 +487,26 @@ describe("two devices of one account and a peer", () => {
     window.dispatchEvent(new Event("online"));
     await expect.poll(() => bo.readTexts(ada)).toEqual(["after the tunnel"]);
     expect(query.mock.calls[0]?.[0]).toEqual([home.url]);
+  });
+
+  test("a message that is too large is never stored where relays name their limit, and else fails at once", async () => {
+    const relay = getTestRelay("dm-too-large");
+    const ada = await startReadyDevice([relay]);
+    const bo = await startReadyDevice([relay]);
+    await relay.behave({ maxEventSize: 20_000 });
+    const send = (length: number) => ada.dms.sendMessage(ada.pubkey, bo.pubkey, "a".repeat(length));
+    const refused = vi.fn();
+    ada.dms.onMessageTooLarge((_, error) => refused(getErrorMessages(error)));
+    const { id } = await send(12_000);
+    await expect.poll(() => refused).toHaveBeenCalledWith([expect.stringContaining("too large")]);
+    expect(await ada.database.getDmMessageById(id)).toMatchObject({ sendState: "failed" });
+
+    vi.spyOn(ada.client.pool, "getMaxEventSize").mockReturnValue(20_000);
+    await expect(send(12_000)).rejects.toThrow("Probably too large");
+    await send(5000);
+    await expect.poll(() => bo.readTexts(ada)).toHaveLength(1);
+    expect(await ada.readTexts(bo)).toHaveLength(2);
+    expect(refused).toHaveBeenCalledOnce();
   });
 
   test("a message that only one of the friend's four relays has taken is sent", async () => {

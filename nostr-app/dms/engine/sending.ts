@@ -3,8 +3,9 @@ import type { NostrEvent } from "nostr-tools/core";
 import { PublishError } from "../../services/client/publishing.ts";
 import type { EventSigner } from "../../services/client/signer.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
-import type { DmMessage, WrappedMessage } from "../../services/database/records.ts";
+import type { DmMessage, Rumor, WrappedMessage } from "../../services/database/records.ts";
 import { getFirstTagValue, getTagValues } from "../../services/events/tags.ts";
+import { isTooLarge, TooLargeError } from "../../services/relays/sockets/eventSize.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { hasComeOnlineSince, hasJustComeOnline } from "../../services/util/online.ts";
 import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
@@ -30,6 +31,9 @@ const ANSWER_TIMEOUT_MS = 3000;
 const SENT_SHOWN_MS = 3000;
 /** A clock that ran this far ahead was wrong; its times are not kept up. */
 const MAX_MS_AHEAD = 60_000;
+
+/** What is shorter fits every relay. */
+const SMALL_RUMOR_LENGTH = 4000;
 
 /** One tab at a time sends a message. */
 const getTurnName = (messageId: string) => `message ${messageId}`;
@@ -241,8 +245,9 @@ export function createSending(deps: SendingDeps) {
   }
 
   /** Whether it goes out again by itself. */
-  function isForAnotherTry(id: string, startMs: number, isAgain: boolean): boolean {
+  function isForAnotherTry(id: string, startMs: number, isAgain: boolean, error: unknown): boolean {
     if (!navigator.onLine || hasJustComeOnline() || hasComeOnlineSince(startMs)) return true;
+    if (isTooLarge(error)) return false;
     // Relays can be away while the network is there. Once, and only what nobody is asked to sign a second time.
     return !isAgain && pendingPublishData.has(id);
   }
@@ -291,10 +296,11 @@ export function createSending(deps: SendingDeps) {
           return true;
         } catch (error) {
           console.error("[DM] failed to deliver message:", error);
-          isWaiting = isForAnotherTry(id, startMs, isAgain);
+          isWaiting = isForAnotherTry(id, startMs, isAgain, error);
           if (isWaiting) return false;
           await giveUp(message);
-          onGivenUp?.(error);
+          if (onGivenUp) onGivenUp(error);
+          else if (isTooLarge(error)) listeners.tell("messageTooLarge", message, error);
           return false;
         }
       });
@@ -321,6 +327,16 @@ export function createSending(deps: SendingDeps) {
     if (!delivering.has(id) && sendingStatuses.get(id) !== status) setStatus(id, status);
   }
 
+  /** Fails when none of the recipient's relays takes so much, as far as they tell. */
+  async function assertFits(rumor: Rumor, recipient: string): Promise<void> {
+    if (JSON.stringify(rumor).length < SMALL_RUMOR_LENGTH) return;
+    const relayUrls = await client.fetchDmRelays(recipient);
+    const maxSize = Math.max(...relayUrls.map((url) => client.pool.getMaxEventSize(url)));
+    if (relayUrls.length === 0 || maxSize === Number.POSITIVE_INFINITY) return;
+    const size = await giftWrapService.measureGiftWrap(rumor);
+    if (size > maxSize) throw new TooLargeError(size);
+  }
+
   async function sendRumor(
     sender: string,
     recipient: string,
@@ -332,14 +348,17 @@ export function createSending(deps: SendingDeps) {
     const { createdAt, millisecond } = allocateRumorTimestamp();
     const allTags = [...tags, buildMillisecondTag(millisecond)];
     const rumor = giftWrapService.buildRumor(content, sender, recipient, createdAt, allTags, kind);
+    await assertFits(rumor, recipient);
     const { replyTo: _, ...record } = createMessageRecord(rumor, sender, recipient);
     const message: DmMessage = { ...record, sendState: "sending", ...(replyTo && { replyTo }) };
     // Other tabs take a stored message that nobody sends for one that an earlier page has left.
     await new Promise<void>((resolve, reject) => {
       const store = async () => {
-        if (isReaction(message)) await saved.saveMessage(message);
-        else await conversations.storeWritten(sender, recipient, message);
-        resolve();
+        const storing = isReaction(message)
+          ? saved.saveMessage(message)
+          : conversations.storeWritten(sender, recipient, message);
+        await storing.then(resolve, reject);
+        await storing;
       };
       void deliverMessage(message, { store }).then(() =>
         reject(new Error("The message could not be stored")),

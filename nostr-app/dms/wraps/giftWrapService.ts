@@ -110,6 +110,19 @@ async function wrapRumor(
   };
 }
 
+/** The bytes of what a relay gets. Nobody is asked to sign for that. */
+async function measureGiftWrap(rumor: Rumor): Promise<number> {
+  const key = generateSecretKey();
+  const pubkey = getPublicKey(key);
+  const signer: EventSigner = { signEvent: async (draft) => finalizeEvent(draft, key) };
+  const seal = await createSeal({ ...rumor, pubkey }, signer, key, pubkey);
+  const wrap = createGiftWrap(seal, pubkey, [
+    ["p", pubkey],
+    ["p", pubkey],
+  ]);
+  return new TextEncoder().encode(JSON.stringify(["EVENT", wrap])).length;
+}
+
 /** Packs private messages: a rumor in a seal in a gift wrap, so that relays see neither sender nor content. */
 export const giftWrapService = {
   buildRumor,
@@ -117,6 +130,7 @@ export const giftWrapService = {
   createLegacySeal,
   createGiftWrap,
   wrapRumor,
+  measureGiftWrap,
   unwrapGiftWrap,
   unwrapGiftWrapWithKeys,
   getRecipientPubkeyFromGiftWrap,

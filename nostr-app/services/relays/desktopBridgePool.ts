@@ -133,6 +133,10 @@ export class DesktopBridgePool implements RelaySource {
     return Number.POSITIVE_INFINITY;
   }
 
+  getMaxEventSize(): number {
+    return Number.POSITIVE_INFINITY;
+  }
+
   async checkRelays(): Promise<void> {
     await this.#relays.checkRelays();
   }

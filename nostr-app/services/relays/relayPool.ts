@@ -85,6 +85,10 @@ export class RelayPool implements RelaySource {
     return this.#getLimits(normalizeUrl(url), 0).maxLimit;
   }
 
+  getMaxEventSize(url: string): number {
+    return this.#getLimits(normalizeUrl(url), 0).maxEventLength;
+  }
+
   setAllowInsecure(allowInsecure: boolean): void {
     this.#allowInsecure = allowInsecure;
   }

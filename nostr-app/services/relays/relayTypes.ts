@@ -48,6 +48,8 @@ export interface RelaySource {
   getRelay(url: string): RelayHandle;
   /** How many events a relay sends at most to one question, as far as that is known. */
   getMaxLimit(url: string): number;
+  /** Bytes of the largest event that a relay takes, as far as that is known. */
+  getMaxEventSize(url: string): number;
   setAllowInsecure(allowInsecure: boolean): void;
   setTrustedInsecureRelayUrls(urls: string[]): void;
   setNetworkOnline(isOnline: boolean): unknown;

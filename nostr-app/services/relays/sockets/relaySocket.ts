@@ -4,7 +4,7 @@ import { makeAuthEvent } from "nostr-tools/nip42";
 import { readReason } from "../readReason.ts";
 import type { Closer, SignAuthEvent } from "../relayTypes.ts";
 import type { DialQueue } from "./dialQueue.ts";
-import { describeSize, LARGE_EVENT_BYTES } from "./eventSize.ts";
+import { LARGE_EVENT_BYTES, TooLargeError } from "./eventSize.ts";
 import { type RelayLimits, RelayRequests, type SocketSubscriptionHandlers } from "./relayRequests.ts";
 
 const PING_INTERVAL_MS = 29_000;
@@ -144,7 +144,8 @@ export class RelaySocket {
     clearInterval(this.#pingTimer);
     clearTimeout(this.#pongTimer);
     for (const { settle, size } of [...this.#questions.values()]) {
-      settle("", new LostAnswerError(size > LARGE_EVENT_BYTES ? describeSize(size) : reason));
+      const cause = size > LARGE_EVENT_BYTES ? new TooLargeError(size) : undefined;
+      settle("", new LostAnswerError(cause?.message ?? reason, { cause }));
     }
     this.#requests.end(reason);
     this.onclose?.();
@@ -200,7 +201,7 @@ export class RelaySocket {
     if (asked) return asked.answer;
     const message = [type, event];
     const size = new TextEncoder().encode(JSON.stringify(message)).length;
-    if (size > this.#options.getLimits(0).maxEventLength) throw new Error(describeSize(size));
+    if (size > this.#options.getLimits(0).maxEventLength) throw new TooLargeError(size);
     const heardBefore = this.#heardCount;
     const isHeard = () => this.#heardCount > heardBefore;
     this.#send(message);
