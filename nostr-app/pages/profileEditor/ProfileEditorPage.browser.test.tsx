@@ -40,12 +40,14 @@ async function draw(known: NostrEvent, newest = known) {
       return draft && publish(draft);
     },
   );
+  const updates: NostrEvent[] = [];
+  vi.spyOn(clientService, "findOwnEvent").mockResolvedValue({ event: newest, isSure: true });
   const show = (event: NostrEvent) =>
     account.logIn({
       pubkey: event.pubkey,
       profile: parseProfile(event),
       profileEvent: event,
-      updateProfileEvent: async () => {},
+      updateProfileEvent: async (changed) => void updates.push(changed),
       checkLogin: async (action) => action?.(),
       publish: (draft) =>
         new Promise((resolve, reject) => {
@@ -66,8 +68,14 @@ async function draw(known: NostrEvent, newest = known) {
   );
   show(known);
   await expect.element(bio).toBeVisible();
-  return { show, published, pop, unmount, release: (error?: Error) => release(error) };
+  return { show, updates, published, pop, unmount, release: (error?: Error) => release(error) };
 }
+
+test("what another device has written since the page was loaded is asked for", async () => {
+  const newest = createProfile({ about: "from the phone" });
+  const { updates } = await draw(createProfile({ about: "old" }), newest);
+  await vi.waitFor(() => expect(updates).toEqual([newest]));
+});
 
 test("a profile that arrives late fills the other fields, and loses nothing that it says", async () => {
   const newest = createProfile({ about: "old", website: "https://new.example/", bot: true });

@@ -1,4 +1,5 @@
-import { type ComponentProps, type Ref, useId, useRef, useState } from "react";
+import { Metadata } from "nostr-tools/kinds";
+import { type ComponentProps, type Ref, useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { changeOwnProfile } from "../../providers/changeOwnProfile.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
@@ -7,6 +8,8 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useUnsavedForm } from "../../providers/hooks/useUnsavedForm.ts";
 import { showFailure } from "../../providers/showFailure.ts";
 import { type Profile, parseProfile } from "../../services/events/profile.ts";
+import { clientService } from "../../services/singletons.ts";
+import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { FormItem } from "../../ui/controls/FormItem.tsx";
@@ -35,6 +38,16 @@ interface ProfileEditorPageProps {
   index: number;
 }
 
+/** Another device may have changed the profile since it was last asked for; whoever goes on from an old text undoes that. */
+function useNewestProfile(pubkey: string) {
+  const { updateProfileEvent } = useNostr();
+  const refresh = useEffectEvent(async () => {
+    const { event } = await clientService.findOwnEvent({ pubkey, kind: Metadata });
+    if (event) await updateProfileEvent(event);
+  });
+  useEffect(() => fireAndForget(refresh), []);
+}
+
 /** What others see of the current account. */
 export function ProfileEditorPage(props: ProfileEditorPageProps) {
   const t = useMessages();
@@ -57,6 +70,7 @@ export function ProfileEditorPage(props: ProfileEditorPageProps) {
 function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: Profile }) {
   const t = useMessages();
   const nostr = useNostr();
+  useNewestProfile(profile.pubkey);
   const aboutId = `profile-about-textarea${useId()}`;
   const { pop } = useSecondaryPage();
   const isOnTop = useIsOnTop(page.index);
