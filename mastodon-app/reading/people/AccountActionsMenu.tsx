@@ -3,37 +3,27 @@ import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
-import { isMissing } from "../../core/api/isMissing.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { DirectionalSubMenu } from "../../core/kit/menus/DirectionalSubMenu.tsx";
-import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
-import {
-  MUTE_DURATIONS,
-  MUTE_DURATIONS_LABELS,
-  type MuteDuration,
-} from "../../core/kit/people/muteDurations.ts";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { canShareAddress, shareAddress } from "../../core/kit/shareAddress.ts";
 import { copyText } from "../../core/kit/toasts/copyText.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { showCompose } from "../../core/shell/openComposer.ts";
-import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { supportsCollections } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
+import { BarringItems } from "./BarringItems.tsx";
 import { PrettyAddress } from "./PrettyAddress.tsx";
 import { showAccountCode } from "./showAccountCode.ts";
 import type { RelatedAccount } from "./useRelatedAccount.ts";
-
-const MUTE_MENU_SHIFT = 16;
 
 export interface AccountActionsMenuProps {
   info: mastodon.v1.Account;
@@ -47,16 +37,6 @@ export interface AccountActionsMenuProps {
 }
 
 const handle = <span class="bidi-isolate" />;
-
-function getDurationLabel(duration: MuteDuration): string {
-  const label = MUTE_DURATIONS_LABELS[duration];
-  return typeof label === "function" ? label() : t(label);
-}
-
-/** Lists opened beside this one show people as they stand to the user, so they are read again. */
-function reloadPeople(id: string): void {
-  states.reloadGenericAccounts = { id, counter: states.reloadGenericAccounts.counter + 1 };
-}
 
 /** Everything one can do to an account. */
 export function AccountActionsMenu(props: AccountActionsMenuProps) {
@@ -100,7 +80,12 @@ export function AccountActionsMenu(props: AccountActionsMenuProps) {
       {relationship && account && (
         <>
           <MenuDivider />
-          <BarringItems info={props.info} account={account} relationship={relationship} related={related} />
+          <BarringItems
+            username={props.info.username}
+            account={account}
+            relationship={relationship}
+            related={related}
+          />
         </>
       )}
     </ViewportMenu>
@@ -318,178 +303,6 @@ function AddressItems({ info, instance }: Pick<AccountActionsMenuProps, "info" |
           </MenuItem>
         </>
       )}
-    </>
-  );
-}
-
-/** Servers that can't take a follower away */
-const withoutRemoval = new Set<string>();
-
-/** Keeps somebody away from the user, for a time or for good. */
-function BarringItems({
-  info,
-  account,
-  relationship,
-  related,
-}: ChangeItemsProps & Pick<AccountActionsMenuProps, "info">) {
-  const { username } = info;
-  const { masto, instance } = clientApi();
-  const requests = masto.v1.accounts.$select(account.id);
-  const { muting, blocking, followedBy } = relationship;
-
-  /** "Not found" is said of somebody who has gone, and by servers that have no such request. */
-  async function removeFollower(): Promise<Relationship> {
-    try {
-      await requests.removeFromFollowers();
-      return { ...relationship, followedBy: false };
-    } catch (error) {
-      if (!isMissing(error)) throw error;
-      const [newest] = await masto.v1.accounts.relationships.fetch({ id: [account.id] });
-      if (newest && !newest.followedBy) return newest;
-      withoutRemoval.add(instance);
-      throw new Error(t("Your server can't do this."));
-    }
-  }
-
-  async function mute(duration: number): Promise<Relationship> {
-    const answer = await requests.mute({ duration });
-    barPerson(account, "muted_account", duration);
-    return answer;
-  }
-
-  async function unmute(): Promise<Relationship> {
-    const answer = await requests.unmute();
-    unbarPerson(account);
-    return answer;
-  }
-
-  async function changeBlock(): Promise<Relationship> {
-    const answer = await (blocking ? requests.unblock() : requests.block());
-    if (blocking) unbarPerson(account);
-    else barPerson(account);
-    return answer;
-  }
-
-  async function run(
-    work: () => Promise<Relationship>,
-    done: string,
-    listName: string,
-    onFail?: (error: unknown) => void,
-  ) {
-    if (!(await related.change(work, onFail))) return;
-    showToastNotice(done);
-    reloadPeople(listName);
-  }
-
-  return (
-    <>
-      {muting ? (
-        <MenuItem onClick={() => void run(unmute, t("Unmuted @{username}", { username }), "mute")}>
-          <Icon icon="unmute" />{" "}
-          <span>
-            <RichText text="Unmute <0>@{username}</0>" values={{ username }} components={[handle]} />
-          </span>
-        </MenuItem>
-      ) : (
-        <DirectionalSubMenu
-          menuClassName="menu-blur"
-          openTrigger="clickOnly"
-          direction="bottom"
-          overflow="auto"
-          shift={MUTE_MENU_SHIFT}
-          label={
-            <>
-              <Icon icon="mute" />
-              <span class="menu-grow">
-                <RichText text="Mute <0>@{username}</0>…" values={{ username }} components={[handle]} />
-              </span>
-              <Icon icon="time" />
-            </>
-          }
-        >
-          {MUTE_DURATIONS.map((duration) => {
-            const label = getDurationLabel(duration);
-            return (
-              <MenuItem
-                key={duration}
-                onClick={() =>
-                  void run(
-                    () => mute(duration),
-                    t("Muted @{username} for {0}", { username, 0: label }),
-                    "mute",
-                    () => showToastNotice(t("Unable to mute @{username}", { username })),
-                  )
-                }
-              >
-                {label}
-              </MenuItem>
-            );
-          })}
-        </DirectionalSubMenu>
-      )}
-      {followedBy && !withoutRemoval.has(instance) && (
-        <MenuConfirm
-          subMenu
-          menuItemClassName="danger"
-          confirmLabel={
-            <RichText
-              text="Remove <0>@{username}</0> from followers?"
-              values={{ username }}
-              components={[handle]}
-            />
-          }
-          onClick={() =>
-            void run(removeFollower, t("@{username} removed from followers", { username }), "followers")
-          }
-        >
-          <>
-            <Icon icon="user-x" /> <span>{t("Remove follower…")}</span>
-          </>
-        </MenuConfirm>
-      )}
-      <MenuConfirm
-        subMenu
-        confirm={!blocking}
-        menuItemClassName="danger"
-        confirmLabel={
-          <>
-            <Icon icon="block" />{" "}
-            <span>
-              <RichText text="Block <0>@{username}</0>?" values={{ username }} components={[handle]} />
-            </span>
-          </>
-        }
-        onClick={() =>
-          void run(
-            changeBlock,
-            blocking ? t("Unblocked @{username}", { username }) : t("Blocked @{username}", { username }),
-            "block",
-            () =>
-              showToastNotice(
-                blocking
-                  ? t("Unable to unblock @{username}", { username })
-                  : t("Unable to block @{username}", { username }),
-              ),
-          )
-        }
-      >
-        <>
-          <Icon icon={blocking ? "unblock" : "block"} />{" "}
-          <span>
-            <RichText
-              text={blocking ? "Unblock <0>@{username}</0>" : "Block <0>@{username}</0>…"}
-              values={{ username }}
-              components={[handle]}
-            />
-          </span>
-        </>
-      </MenuConfirm>
-      <MenuItem className="danger" onClick={() => (states.showReportModal = { account })}>
-        <Icon icon="flag" />{" "}
-        <span>
-          <RichText text="Report <0>@{username}</0>…" values={{ username }} components={[handle]} />
-        </span>
-      </MenuItem>
     </>
   );
 }

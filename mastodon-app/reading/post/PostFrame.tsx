@@ -4,7 +4,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { giveFocusBack } from "../../core/kit/menus/menuContainer.ts";
 import { useLongPress } from "../../core/kit/useLongPress.ts";
 import { EditHistoryModal, PostMenu, PostSheet } from "./lateParts.tsx";
-import type { PostMenuItemsProps } from "./PostMenu.tsx";
+import type { PostMenuItemsProps } from "./menu/PostMenuItems.tsx";
 import type { ActedPost } from "./postActions.ts";
 import { PostMenuContext } from "./postMenuState.ts";
 import type { PostSheetName } from "./sheets/PostSheet.tsx";
