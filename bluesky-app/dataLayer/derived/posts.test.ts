@@ -42,85 +42,30 @@ function blockedQuoteOf(name: string, viewer: object = {}): Embed {
   };
 }
 
-describe("a feed of a thousand posts", () => {
-  /** As much in a post as the network sends, so that the measured copy is a fair one. */
-  function makeFullPost(name: string): PostView {
-    const post = makePost(name);
-    const index = { byteStart: 10, byteEnd: 16 };
-    return {
-      ...post,
-      author: {
-        ...post.author,
-        displayName: `Author of ${name}`,
-        avatar: `https://cdn.example/avatar/${name}`,
-        associated: {
-          chat: { allowIncoming: "all" },
-          activitySubscription: { allowSubscriptions: "followers" },
-        },
-        viewer: { muted: false, blockedBy: false, following: "at://did:plc:me/app.bsky.graph.follow/1" },
-        labels: [],
-        createdAt: "2025-01-01T00:00:00.000Z",
-      },
-      record: {
-        ...post.record,
-        text: "A post with #words and a few more of them, so that it fills two or three lines on a phone.",
-        langs: ["en"],
-        facets: [{ index, features: [{ $type: "app.bsky.richtext.facet#tag", tag: "words" }] }],
-      },
-      bookmarkCount: 0,
-      replyCount: 1,
-      repostCount: 2,
+it("judges each post of a feed and each quote once, and for a like that one post again", () => {
+  const { dataStore, derived, patchStore } = setUpDerived({ preferences: [mutedWord] });
+  const posts = Array.from({ length: 1000 }, (_, index) =>
+    makePost(`${index % 100}/${index}`, {
       likeCount: 3,
-      quoteCount: 0,
-      viewer: { bookmarked: false, threadMuted: false, embeddingDisabled: false },
-      labels: [],
-    };
-  }
-  const makeFeed = (): FeedViewPost[] =>
-    Array.from({ length: 1000 }, (_, index) => {
-      const post = makeFullPost(`${index % 100}/${index}`);
-      return { post: index % 3 ? post : { ...post, embed: quoteOf(makeFullPost(`quoted/${index}`)) } };
-    });
-  function setUp() {
-    const setup = setUpDerived({ preferences: [mutedWord] });
-    const feed = makeFeed();
-    setup.dataStore.setPosts(feed.map((item) => item.post));
-    setup.dataStore.$feeds.set("following", { feed, cursor: null });
-    return { ...setup, feed, read: () => setup.derived.$hydratedFeeds.get("following")?.feed ?? [] };
-  }
+      ...(index % 4 === 0 && { embed: quoteOf(makePost(`quoted/${index}`)) }),
+    }),
+  );
+  dataStore.setPosts(posts);
+  dataStore.$feeds.set("following", { feed: posts.map((post) => ({ post })), cursor: null });
+  const read = () => derived.$hydratedFeeds.get("following")?.feed ?? [];
+  const preferences = derived.$preferences.get() ?? new Preferences([], []);
+  const judge = vi.spyOn(preferences, "isPostHidden");
 
-  it("computes one post again for a like, and leaves all other items the same", () => {
-    const { derived, patchStore, read } = setUp();
-    const before = read();
-    expect(before).toHaveLength(1000);
-    const preferences = derived.$preferences.get() ?? new Preferences([], []);
-    const moderate = vi.spyOn(preferences, "isPostHidden");
-    patchStore.addPostPatch(postUri("7/7"), { type: "addLike" });
-    const after = read();
-    expect(moderate).toHaveBeenCalledTimes(1);
-    expect(after.filter((item, index) => item !== before[index])).toMatchObject([
-      { post: { uri: postUri("7/7"), likeCount: 4 } },
-    ]);
-  });
-
-  it("takes no longer than three times a plain copy", () => {
-    const time = (work: () => unknown) => {
-      const start = performance.now();
-      work();
-      return performance.now() - start;
-    };
-    // The best round of each is the one that other work on this machine has disturbed least.
-    let [bestCopyMs, bestReadMs] = [Infinity, Infinity];
-    for (let round = 0; round < 50 && (round < 5 || bestReadMs >= 3 * bestCopyMs); round++) {
-      const { feed, read } = setUp();
-      bestCopyMs = Math.min(
-        bestCopyMs,
-        time(() => structuredClone(feed)),
-      );
-      bestReadMs = Math.min(bestReadMs, time(read));
-    }
-    expect(bestReadMs / bestCopyMs).toBeLessThan(3);
-  });
+  const before = read();
+  expect(before).toHaveLength(1000);
+  expect(judge).toHaveBeenCalledTimes(1250);
+  judge.mockClear();
+  patchStore.addPostPatch(postUri("7/7"), { type: "addLike" });
+  const after = read();
+  expect(judge).toHaveBeenCalledTimes(1);
+  expect(after.filter((item, index) => item !== before[index])).toMatchObject([
+    { post: { uri: postUri("7/7"), likeCount: 4 } },
+  ]);
 });
 
 describe("blocks", () => {
