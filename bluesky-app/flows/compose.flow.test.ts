@@ -39,15 +39,9 @@ async function openComposer(options: Parameters<typeof openClient>[0] = {}): Pro
   return page;
 }
 
-/** The button does nothing until the client knows who is signed in. */
 async function startWriting(page: Page): Promise<void> {
-  const open = async () => {
-    if ((await composer(page).count()) === 0) {
-      await page.getByRole("button", { name: "New Post" }).filter({ visible: true }).first().click();
-    }
-    return composer(page).count();
-  };
-  await expect.poll(open, { interval: 500 }).toBe(1);
+  await page.getByRole("button", { name: "New Post" }).filter({ visible: true }).first().click();
+  await composer(page).waitFor();
 }
 
 test("a reply with a mention and a link", async () => {
