@@ -9,6 +9,7 @@ import "../../core/kit/graphemeInput.ts";
 import "../../core/kit/graphemeInput.css";
 import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import "./collections.css";
@@ -63,6 +64,7 @@ function findChanges(before: Collection, wanted: Wanted): Partial<Wanted> {
 export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEditSheetProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("default");
   const isLoading = state === "loading";
+  const form = useKeptTexts(`collection ${collection?.id}`);
   const { collections } = clientApi().masto.v1;
   const firstField = useRef<HTMLInputElement>(null);
   useEffect(() => firstField.current?.focus(), []);
@@ -119,7 +121,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
       onClose={() => onClose()}
       isSaving={isLoading}
     >
-      <form class="collection-form" onSubmit={handleSubmit}>
+      <form ref={form} class="collection-form" onSubmit={handleSubmit}>
         <label>
           {t("Name")}
           <grapheme-input>

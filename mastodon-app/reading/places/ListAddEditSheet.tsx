@@ -8,6 +8,7 @@ import { t } from "../../core/i18n/t.ts";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import {
   addListToCache,
   fetchLists,
@@ -49,6 +50,7 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     if (!list) name.current?.focus();
   }, []);
   const isLoading = state === "loading";
+  const form = useKeptTexts(`list ${list?.id}`);
   const { lists } = clientApi().masto.v1;
 
   /** The list that a try whose answer was lost has made. */
@@ -113,7 +115,7 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
       onClose={() => onClose()}
       isSaving={isLoading}
     >
-      <form class="sheet-form" onSubmit={handleSubmit}>
+      <form ref={form} class="sheet-form" onSubmit={handleSubmit}>
         <label>
           {t("Name")}
           <input

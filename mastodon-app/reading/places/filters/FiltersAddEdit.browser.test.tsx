@@ -1,7 +1,8 @@
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { stubServer, type TestRequest } from "../../../core/api/testServer.ts";
+import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
 import { clearPage, draw, find } from "../../../core/kit/testPage.tsx";
 import { createAccount } from "../../../core/storage/testStorage.ts";
 import { FiltersAddEdit } from "./FiltersAddEdit.tsx";
@@ -35,6 +36,35 @@ it("saves a filter as it was, its expiry included, when nothing is changed", asy
   await vi.waitFor(() => expect(requests).toHaveLength(2));
   expect(requests[1]?.body).toMatchObject({ title: "Sport", context: ["home"], filter_action: "hide" });
   expect(requests[1]?.body).toHaveProperty("expires_in", expect.closeTo(5400, -1));
+});
+
+it("the words that were typed are there again when a phone has ended the page", async () => {
+  const open = () =>
+    draw(
+      <ModalSheet>
+        <FiltersAddEdit filter={FILTER} listed={[FILTER]} onClose={() => {}} />
+      </ModalSheet>,
+    );
+  const getWords = () =>
+    [...document.querySelectorAll<HTMLInputElement>(".filter-rows [type=text]")].map(({ value }) => value);
+  open();
+  await userEvent.fill(find(".filter-rows input"), "goals");
+  for (const word of ["match", "derby"]) {
+    await act(async () => find(".filter-form footer .btn").click());
+    await userEvent.fill(find(".filter-rows li:last-child input"), word);
+  }
+  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  onTestFinished(() => visibility.mockRestore());
+  document.dispatchEvent(new Event("visibilitychange"));
+  const kept = { ...sessionStorage };
+  draw(null);
+  Object.assign(sessionStorage, kept);
+  open();
+  await expect.poll(getWords).toEqual(["goals", "match", "derby"]);
+  await act(async () => find('button[type="submit"]').click());
+  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  const words = [{ id: "7", keyword: "goals" }, { keyword: "match" }, { keyword: "derby" }];
+  expect(requests[1]?.body).toMatchObject({ keywords_attributes: words });
 });
 
 it("an answer that comes late brings the new filter, and leaves the next sheet alone", async () => {

@@ -9,6 +9,8 @@ import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { formatUnit } from "../../../core/kit/numbers.ts";
 import { EditFooter } from "../../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
+import { readKeptTexts, useKeptTexts } from "../../../core/kit/sheets/useKeptTexts.ts";
+import { randomId } from "../../../core/util/randomId.ts";
 import { ExpiryText } from "./ExpiryText.tsx";
 import { createFilterRequest, type Filter, type KeywordRow } from "./filterRequest.ts";
 
@@ -40,8 +42,15 @@ const ACTIONS: readonly (readonly [string, Message])[] = [
   ["hide", msg("hidden")],
 ];
 
-let rowCount = 0;
-const createRow = (): KeywordRow => ({ key: `new ${++rowCount}`, keyword: "", wholeWord: true });
+const NEW = "new ";
+const createRow = (key = NEW + randomId()): KeywordRow => ({ key, keyword: "", wholeWord: true });
+
+/** The rows of a filter, and those that stood there when a phone ended the page; their texts come back by themselves. */
+function startRows(filter: Filter | undefined, name: string): KeywordRow[] {
+  const rows = filter?.keywords.map((keyword) => ({ ...keyword, key: keyword.id })) ?? [];
+  const added = Object.keys(readKeptTexts(name) ?? {}).filter((key) => key.startsWith(NEW));
+  return [...rows, ...added.map(createRow)];
+}
 
 export interface FiltersAddEditProps {
   /** Absent for a new filter */
@@ -54,9 +63,9 @@ export interface FiltersAddEditProps {
 /** Makes, changes or deletes a filter. */
 export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("default");
-  const [rows, setRows] = useState<readonly KeywordRow[]>(
-    () => filter?.keywords.map((keyword) => ({ ...keyword, key: keyword.id })) ?? [],
-  );
+  const keptName = `filter ${filter?.id}`;
+  const [rows, setRows] = useState<readonly KeywordRow[]>(() => startRows(filter, keptName));
+  const form = useKeptTexts(keptName);
   const [removedIds, setRemovedIds] = useState<readonly string[]>([]);
   const list = useRef<HTMLUListElement>(null);
   /** What went out and was not confirmed */
@@ -84,7 +93,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   }
 
   const changeRow = (key: string, changes: Partial<KeywordRow>) =>
-    setRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
+    setRows((now) => now.map((row) => (row.key === key ? { ...row, ...changes } : row)));
 
   /** What the server holds: after changes made elsewhere, or after a try whose answer was lost. */
   async function findPresent(): Promise<Filter | undefined> {
@@ -152,7 +161,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
       onClose={() => onClose()}
       isSaving={isLoading}
     >
-      <form class="filter-form" onSubmit={handleSubmit}>
+      <form ref={form} class="filter-form" onSubmit={handleSubmit}>
         <label>
           <b>{t("Title")}</b>
           <input
@@ -172,6 +181,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
                 <li key={row.key}>
                   <input
                     type="text"
+                    name={row.key}
                     required
                     aria-label={t("Keyword")}
                     value={row.keyword}
