@@ -1,20 +1,23 @@
-import { expect, test, vi } from "vitest";
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { NotificationsSeenAtContext } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { localStorageService } from "../../services/settings/localStorageService.ts";
+import { clientService } from "../../services/singletons.ts";
 import { PrimaryPageContext, type PrimaryPages } from "../../ui/navigation/PrimaryPageContext.ts";
 import { NotificationProvider } from "./NotificationProvider.tsx";
 import { notificationTimelineService } from "./service/notificationTimelineService.ts";
 
 const [ME, ANN] = ["a".repeat(64), "b".repeat(64)] as const;
 
-test("what comes while the notifications are out of view is new, also once their page is left", async () => {
-  const now = Math.floor(Date.now() / 1000);
-  const news = createFakeEvent({ pubkey: ANN, created_at: now + 60, tags: [["p", ME]] });
-  const events = [news];
+afterEach(() => void vi.restoreAllMocks());
+
+/** Notifications of somebody who has seen all up to `seenAt`. */
+function createScreen(events: NostrEvent[], seenAt: number) {
   vi.spyOn(notificationTimelineService, "start").mockResolvedValue();
   vi.spyOn(notificationTimelineService, "getEvents").mockReturnValue(events);
   const { page, wrapper: Providers } = createTestProviders();
@@ -23,7 +26,7 @@ test("what comes while the notifications are out of view is new, also once their
       <UserPreferencesProvider>
         <Providers>
           <PrimaryPageContext value={{ ...pages, navigate: () => {} }}>
-            <NotificationsSeenAtContext value={now}>
+            <NotificationsSeenAtContext value={seenAt}>
               <NotificationProvider>{null}</NotificationProvider>
             </NotificationsSeenAtContext>
           </PrimaryPageContext>
@@ -31,6 +34,13 @@ test("what comes while the notifications are out of view is new, also once their
       </UserPreferencesProvider>
     </ScreenSizeProvider>
   );
+  return { page, draw };
+}
+
+test("what comes while the notifications are out of view is new, also once their page is left", async () => {
+  const now = Math.floor(Date.now() / 1000);
+  const news = createFakeEvent({ pubkey: ANN, created_at: now + 60, tags: [["p", ME]] });
+  const { page, draw } = createScreen([news], now);
   const updateNotificationsSeenAt = vi.fn(async () => {});
   const screen = await render(draw({ current: "notifications", display: true }));
   page.logIn({ pubkey: ME, profileEvent: createFakeEvent({ pubkey: ME }), updateNotificationsSeenAt });
@@ -51,4 +61,33 @@ test("what comes while the notifications are out of view is new, also once their
   hidden.mockRestore();
   document.dispatchEvent(new Event("visibilitychange"));
   await expect.poll(() => document.title).toBe("Corvane");
+});
+
+test("what the list hides as indirect is not counted", async () => {
+  const now = Math.floor(Date.now() / 1000);
+  const tell = (event: Partial<NostrEvent>) =>
+    createFakeEvent({ pubkey: ANN, created_at: now + 60, id: crypto.randomUUID(), ...event });
+  const answerTo = (author: string) =>
+    tell({
+      tags: [
+        ["e", "1".repeat(64), "", "reply", author],
+        ["p", ME],
+      ],
+    });
+  const likeOf = (id: string) =>
+    tell({
+      kind: 7,
+      tags: [
+        ["e", id],
+        ["p", ME],
+      ],
+    });
+  const [own, other] = ["2".repeat(64), "3".repeat(64)] as const;
+  clientService.addEventToCache(createFakeEvent({ id: own, pubkey: ME }));
+  clientService.addEventToCache(createFakeEvent({ id: other, pubkey: ANN }));
+  const { page, draw } = createScreen([answerTo(ANN), answerTo(ME), likeOf(own), likeOf(other)], now);
+  vi.spyOn(localStorageService, "getHideIndirectNotifications").mockReturnValue(true);
+  await render(draw({ current: "home", display: true }));
+  page.logIn({ pubkey: ME, profileEvent: createFakeEvent({ pubkey: ME }) });
+  await expect.poll(() => document.title).toBe("(2) Corvane");
 });

@@ -1,3 +1,4 @@
+import type { NostrEvent } from "nostr-tools/core";
 import {
   type ReactNode,
   useContext,
@@ -22,6 +23,7 @@ import { localStorageService } from "../../services/settings/localStorageService
 import { afterFirstNames, announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { createStore } from "../../services/util/store.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { isDirectNotification } from "./rows/isDirectNotification.ts";
 import { countNewNotifications } from "./service/countNewNotifications.ts";
 import { notificationTimelineService } from "./service/notificationTimelineService.ts";
 import { showUnreadCount } from "./service/showUnreadCount.ts";
@@ -83,7 +85,11 @@ function useNewNotificationCount(seenAt: number | undefined): number {
   useEffect(() => {
     if (!pubkey || seenAt === undefined || !filters) return;
     let isWanted = true;
-    countNewNotifications(events, { pubkey, seenAt, filters, isAccepted }).then(
+    // The list is out of view, where this can't change.
+    const isHiding = localStorageService.getHideIndirectNotifications();
+    const isShown = async (event: NostrEvent) =>
+      (await isAccepted(event)) && (!isHiding || (await isDirectNotification(event, pubkey)));
+    countNewNotifications(events, { pubkey, seenAt, filters, isAccepted: isShown }).then(
       (count) => isWanted && setFound({ pubkey, seenAt, count }),
       (error: unknown) => console.error("[notifications] could not count the new ones:", error),
     );

@@ -43,7 +43,8 @@ async function fetchNamedEvent(repost: NostrEvent): Promise<NostrEvent | undefin
   return event;
 }
 
-async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefined> {
+/** The event that a repost carries or names, as far as it can be shown. */
+export async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefined> {
   const embedded = readEmbeddedEvent(repost);
   if (isRepostEvent(embedded)) return undefined;
   // Anybody can put anybody's name under a text.

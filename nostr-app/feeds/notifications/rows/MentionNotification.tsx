@@ -1,30 +1,15 @@
-import type { NostrEvent } from "nostr-tools/core";
 import { NoteReferencePill } from "../../../notes/contentPreview/NoteReferencePill.tsx";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
-import { useLookup } from "../../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { NotificationListStyle } from "../../../services/constants/policies.ts";
 import { getMentionedPubkeys } from "../../../services/events/embeddedReferences.ts";
 import { getParentStuff } from "../../../services/events/references.ts";
 import { toExternalContent, toNote } from "../../../services/links.ts";
-import { clientService } from "../../../services/singletons.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
-import { useHideIndirectNotifications } from "../HideIndirectNotificationsContext.ts";
 import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
-import { isDirectMention } from "./isDirectMention.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 import { useOwnNoteDescription } from "./useOwnNoteDescription.ts";
-
-/** Whether the row may show; not before that is known. */
-function useIsShown(note: NostrEvent): boolean {
-  const { pubkey } = useNostr();
-  const { hideIndirect } = useHideIndirectNotifications();
-  const { value: isDirect = false } = useLookup(hideIndirect ? note : undefined, async () =>
-    pubkey ? isDirectMention(note, pubkey, clientService.fetchEvent) : false,
-  );
-  return !hideIndirect || isDirect;
-}
 
 /** Somebody named the user, answered or quoted a note. */
 export function MentionNotification({ notification, isNew }: NotificationProps) {
@@ -32,7 +17,6 @@ export function MentionNotification({ notification, isNew }: NotificationProps) 
   const { pubkey } = useNostr();
   const { push } = useSecondaryPage();
   const { notificationListStyle } = useUserPreferences();
-  const isShown = useIsShown(notification);
   const { parentEventId, parentExternalContent } = getParentStuff(notification, pubkey);
   const parentPath = parentEventId
     ? toNote(parentEventId)
@@ -40,7 +24,6 @@ export function MentionNotification({ notification, isNew }: NotificationProps) 
   const isNamed = pubkey !== null && getMentionedPubkeys(notification).includes(pubkey);
   const isQuote = !isNamed && !parentPath;
   const quoteDescription = useOwnNoteDescription(isQuote ? notification : undefined, "quoted your note");
-  if (!isShown) return null;
 
   const Icon = NOTIFICATION_ICONS[isNamed ? "mentions" : parentPath ? "replies" : "quotes"];
   const description = isNamed ? t("mentioned you in a note") : isQuote ? quoteDescription : "";

@@ -4,20 +4,11 @@ import type { ReactNode } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
-import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../../services/events/bech32Ids.ts";
 import { getEmojiInfosFromEmojiTags } from "../../../services/events/emojis.ts";
 import { isShortReaction } from "../../../services/events/isShortReaction.ts";
-import { tagNameEquals } from "../../../services/events/tags.ts";
 import { Image } from "../../../ui/images/Image.tsx";
-import { useHideIndirectNotifications } from "../HideIndirectNotificationsContext.ts";
+import { getReactedId } from "./isDirectNotification.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
-
-/** Mostly it is the reader's own. */
-function getReactedId({ tags }: NostrEvent, pubkey: string | null): string | undefined {
-  const aTag = tags.findLast(tagNameEquals("a"));
-  const eTag = tags.findLast(tagNameEquals("e"));
-  return (aTag && generateBech32IdFromATag(aTag)) ?? (eTag && generateBech32IdFromETag(eTag, pubkey));
-}
 
 /** The reaction itself; null for what is none. */
 function drawReaction({ content, tags, pubkey }: NostrEvent): ReactNode {
@@ -40,10 +31,9 @@ function drawReaction({ content, tags, pubkey }: NostrEvent): ReactNode {
 export function ReactionNotification({ notification, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
-  const { hideIndirect } = useHideIndirectNotifications();
   const { event: target } = useFetchEvent(getReactedId(notification, pubkey));
   const reaction = drawReaction(notification);
-  if (!target || !reaction || (hideIndirect && target.pubkey !== pubkey)) return null;
+  if (!target || !reaction) return null;
   return (
     <NotificationRow
       icon={reaction}

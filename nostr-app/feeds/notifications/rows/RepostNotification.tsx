@@ -1,17 +1,15 @@
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useRepostTarget } from "../../../providers/hooks/useRepostTarget.ts";
-import { useHideIndirectNotifications } from "../HideIndirectNotificationsContext.ts";
 import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 export function RepostNotification({ notification, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
-  const { hideIndirect } = useHideIndirectNotifications();
   // One that carries no note tells nothing that could be shown.
   const { targetEvent: target } = useRepostTarget(notification.content ? notification : undefined);
-  if (!target || (hideIndirect && target.pubkey !== pubkey)) return null;
+  if (!target) return null;
   return (
     <NotificationRow
       icon={<NOTIFICATION_ICONS.reposts aria-hidden />}
