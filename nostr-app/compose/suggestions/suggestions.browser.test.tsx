@@ -139,6 +139,35 @@ test("arrows go round, Escape closes the list alone, and an emoji stands as its 
   await expect.element(page.getByRole("img", { name: ":boat:" })).toBeInTheDocument();
 });
 
+test("of a thousand emoji only as many are drawn as somebody comes to see", async () => {
+  const emojis = Array.from({ length: 1000 }, (_, index) => ({
+    shortcode: `n${index}`,
+    url: `${PICTURE}#${index}`,
+  }));
+  vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(emojis);
+  await openEditor();
+  await userEvent.keyboard(":");
+  const options = page.getByRole("option");
+  const getNames = () => options.elements().map((option) => option.textContent);
+  await expect.poll(getNames).toHaveLength(100);
+  const list = page.getByRole("listbox").element();
+  list.scrollTop = list.scrollHeight;
+  await expect.poll(getNames).toHaveLength(150);
+  const { scrollTop } = list;
+  await new Promise(requestAnimationFrame);
+  expect(list.scrollTop).toBe(scrollTop);
+
+  await userEvent.keyboard("{ArrowDown}{ArrowUp}");
+  const chosen = page.getByRole("option", { selected: true });
+  await expect.element(chosen).toHaveTextContent(":n999:");
+  expect(getNames()[0]).toBe(":n900:");
+  list.scrollTop = 100;
+  await expect.poll(() => getNames()[0]).toBe(":n849:");
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(chosen).toHaveTextContent(":n0:");
+  expect(list.scrollTop).toBe(0);
+});
+
 test.each([
   ["Voici :", "Voici :\n"],
   ["Ha :D", "Ha :D\n"],
