@@ -367,6 +367,27 @@ test("an edit moves into a window once that is there, and is sent from it", asyn
   await hero.getByText("Eleven boats").waitFor();
 });
 
+test("an edit goes on after a reload", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  await openComposer(page, `Three lamps ${mark}`);
+  await sendAndOpen(page);
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: /^Edit/ }).click();
+  await expect.poll(() => getField(page).inputValue()).toContain(mark);
+  await getField(page).fill(`Four lamps ${mark}`);
+  page.on("dialog", (dialog) => dialog.accept());
+  await page.reload();
+  await expect.poll(() => getField(page).inputValue()).toBe(`Four lamps ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  await hero.getByText("Four lamps").waitFor();
+  await page.reload();
+  await hero.getByText("Four lamps").waitFor();
+  await page.waitForTimeout(1000);
+  expect(await getField(page).count()).toBe(0);
+});
+
 test("an edit whose text can't be fetched changes nothing", async () => {
   const page = await openClient({ account: "ilse", hostName: HOST });
   const control = getControl();

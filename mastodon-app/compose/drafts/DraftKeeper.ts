@@ -1,6 +1,6 @@
 import type { ComposeDraft } from "../../core/state/sheetRequests.ts";
 import { states } from "../../core/state/states.ts";
-import { getDraftLockName } from "../../core/state/unsentDrafts.ts";
+import { getDraftLockName, getEditKey } from "../../core/state/unsentDrafts.ts";
 import { getCurrentAccountKey } from "../../core/storage/accounts.ts";
 import { db } from "../../core/storage/databases.ts";
 import { store } from "../../core/storage/store.ts";
@@ -26,7 +26,6 @@ const LONGEST_WAIT_MS = 2000;
 
 export const getDraftKey = (uid: string) => `${getCurrentAccountKey()}#${uid}`;
 
-const getEditKey = (postID: string) => `edit ${getDraftKey(postID)}`;
 const isDraft = (value: unknown): value is ComposeDraft => isRecord(value);
 
 /** What somebody had made of a post when the page ended around the composer */

@@ -5,6 +5,7 @@ import { t } from "../../i18n/t.ts";
 import { lazyScreen } from "../../kit/lazyScreen.tsx";
 import { getScreen } from "../../start/screens.ts";
 import { states } from "../../state/states.ts";
+import { askUntilKnown } from "../../util/askUntilKnown.ts";
 import { afterFirstPosts, noteFirstPosts } from "../../util/firstPosts.ts";
 import { isColumnMode } from "./viewMode.ts";
 
@@ -12,11 +13,13 @@ const Columns = lazyScreen(async () => (await import("./Columns.tsx")).Columns);
 
 async function findUnsentDrafts(): Promise<void> {
   await afterFirstPosts();
-  const [{ getUnsentDraftKeys }, { showUnsentDrafts }] = await Promise.all([
+  const [{ getUnsentDraftKeys }, { showUnsentDrafts }, { resumeEdit }] = await Promise.all([
     import("../../state/unsentDrafts.ts"),
     import("../offerDrafts.ts"),
+    import("../resumeEdit.ts"),
   ]);
   if ((await getUnsentDraftKeys()).length > 0) showUnsentDrafts();
+  askUntilKnown(resumeEdit);
 }
 
 /** The page under all others: the home timeline, or a desk of columns. */
