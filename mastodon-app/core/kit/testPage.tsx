@@ -1,5 +1,6 @@
 import { type ComponentChildren, render } from "preact";
 import { act } from "preact/test-utils";
+import { vi } from "vitest";
 import { IconSpriteProvider } from "./icons/IconSpriteProvider.tsx";
 import { HashRouter } from "./links/router.tsx";
 
@@ -23,6 +24,16 @@ export function clearPage(): void {
   act(() => render(null, root));
   document.querySelector(".toast-area")?.replaceChildren();
   document.body.replaceChildren();
+}
+
+/** Phones end a hidden page without another word. What the tab has kept is there for the next one. */
+export function endPage(): void {
+  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  document.dispatchEvent(new Event("visibilitychange"));
+  visibility.mockRestore();
+  const kept = { ...sessionStorage };
+  draw(null);
+  Object.assign(sessionStorage, kept);
 }
 
 export function find<Found extends Element = HTMLElement>(selector: string): Found {

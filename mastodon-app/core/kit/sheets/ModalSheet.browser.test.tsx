@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { userEvent } from "vitest/browser";
 
 import { useLocationChange } from "../links/useLocationChange.ts";
-import { clearPage, draw, find } from "../testPage.tsx";
+import { clearPage, draw, endPage, find } from "../testPage.tsx";
 import { ModalSheet } from "./ModalSheet.tsx";
 import { Sheet } from "./Sheet.tsx";
 import { isSheetOpen } from "./sheetStack.ts";
@@ -231,12 +231,7 @@ it("finds what was typed in it when a phone has ended the page, until it is clos
   const getText = () => find<HTMLInputElement>("#note input").value;
   open();
   await userEvent.fill(find("#note input"), "New");
-  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
-  onTestFinished(() => visibility.mockRestore());
-  document.dispatchEvent(new Event("visibilitychange"));
-  const kept = { ...sessionStorage };
-  draw(null);
-  Object.assign(sessionStorage, kept);
+  endPage();
   open();
   expect(getText()).toBe("New");
   draw(null);

@@ -1,9 +1,9 @@
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { stubServer, type TestRequest } from "../../../core/api/testServer.ts";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
-import { clearPage, draw, find } from "../../../core/kit/testPage.tsx";
+import { clearPage, draw, endPage, find } from "../../../core/kit/testPage.tsx";
 import { createAccount } from "../../../core/storage/testStorage.ts";
 import { FiltersAddEdit } from "./FiltersAddEdit.tsx";
 import { FiltersPage } from "./FiltersPage.tsx";
@@ -53,12 +53,7 @@ it("the words that were typed are there again when a phone has ended the page", 
     await act(async () => find(".filter-form footer .btn").click());
     await userEvent.fill(find(".filter-rows li:last-child input"), word);
   }
-  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
-  onTestFinished(() => visibility.mockRestore());
-  document.dispatchEvent(new Event("visibilitychange"));
-  const kept = { ...sessionStorage };
-  draw(null);
-  Object.assign(sessionStorage, kept);
+  endPage();
   open();
   await expect.poll(getWords).toEqual(["goals", "match", "derby"]);
   await act(async () => find('button[type="submit"]').click());
