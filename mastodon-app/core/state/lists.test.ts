@@ -9,6 +9,7 @@ const createList = (id: string, title: string) => ({ id, title }) as mastodon.v1
 
 let lists: typeof import("./lists.ts");
 let onServer: mastodon.v1.List[];
+let page: EventTarget;
 let requests: ReturnType<typeof stubServer>;
 
 beforeEach(async () => {
@@ -18,6 +19,8 @@ beforeEach(async () => {
   const accounts = await import("../storage/accounts.ts");
   await accounts.saveAccount(createAccount("1", "a.example"));
   accounts.setCurrentAccountID("1", "a.example");
+  page = new EventTarget();
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
   lists = await import("./lists.ts");
   onServer = [createList("2", "Tea"), createList("1", "Boats")];
   requests = stubServer(() => onServer);
@@ -36,6 +39,13 @@ test("the lists are asked for once a day, and the old ones are there at once", a
   expect(await readTitles()).toEqual(["Boats", "Tea"]);
   await passTime(100);
   expect(await readTitles()).toEqual(["Ferries"]);
+});
+
+test("a list that another tab has just made is asked for", async () => {
+  await lists.fetchLists();
+  onServer = [...onServer, createList("3", "Ferries")];
+  page.dispatchEvent(Object.assign(new Event("storage"), { key: "lists" }));
+  expect(await lists.fetchLists()).toHaveLength(3);
 });
 
 test("after the only list is deleted there is none, here and after a refresh", async () => {

@@ -38,6 +38,9 @@ function forgetAnswers(): void {
   fetchList.cache.clear();
 }
 
+// Another tab knows newer ones.
+globalThis.addEventListener?.("storage", ({ key }) => key === KEY && forgetAnswers());
+
 /** The user's lists as the server has them, by title. */
 export const fetchLists = memoizeAsync(
   async (): Promise<List[]> => {
