@@ -37,7 +37,11 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
         enabled: true,
         headless: true,
         screenshotDirectory: "test-results",
-        provider: playwright({ launchOptions: { executablePath, args: MOUSE_ARGUMENTS } }),
+        provider: playwright({
+          launchOptions: { executablePath, args: MOUSE_ARGUMENTS },
+          // Otherwise a press that can't come waits as long as its test may take.
+          actionTimeout: PATIENCE_MS,
+        }),
         instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
       },
     },

@@ -7,4 +7,4 @@ const shares = 2 + Math.min(3, Math.ceil(load / availableParallelism()));
 /** So long a test waits for something to happen. It ends with a failure only, and a busy machine takes longer. */
 export const PATIENCE_MS = 30_000 * shares;
 /** For a whole test, which waits for several things. */
-export const TEST_PATIENCE_MS = 4 * PATIENCE_MS;
+export const TEST_PATIENCE_MS = 3 * PATIENCE_MS;

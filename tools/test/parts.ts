@@ -8,7 +8,7 @@ export const resultsFolder = resolve(import.meta.dirname, "../../test-results");
 export interface Part {
   name: string;
   command: string[];
-  /** How many processor cores it keeps busy. */
+  /** How many processor cores it keeps busy, by and large. */
   cores: number;
   env?: Record<string, string>;
   /** Vitest writes its counts there; every other part counts as one. */
@@ -16,14 +16,17 @@ export interface Part {
 }
 
 interface VitestOptions {
+  cores: number;
+  /** How many test files run at a time. */
+  workers: number;
   env?: Record<string, string>;
   /** Only tests whose path holds one of these. */
   paths?: string[];
 }
 
-function vitest(project: string, cores: number, { env, paths = [] }: VitestOptions = {}): Part {
+function vitest(project: string, { cores, workers, env, paths = [] }: VitestOptions): Part {
   const report = join(resultsFolder, `${project}.json`);
-  const options = ["--project", project, "--passWithNoTests", `--maxWorkers=${cores}`];
+  const options = ["--project", project, "--passWithNoTests", `--maxWorkers=${workers}`];
   return {
     name: `${project} tests`,
     command: ["vitest", "run", ...paths, ...options],
@@ -32,6 +35,9 @@ function vitest(project: string, cores: number, { env, paths = [] }: VitestOptio
     report,
   };
 }
+
+/** Flows wait for their client and its servers more than they compute. */
+const FLOWS = { cores: 2, workers: 4, env: { FLOW_FRESH: "1" } };
 
 const check = (name: string, ...command: string[]): Part => ({ name, command, cores: 1 });
 
@@ -49,11 +55,9 @@ export function listParts(chosen: readonly ClientDescription[]): Part[] {
   const isWhole = chosen.length === clients.length;
   const folders = chosen.flatMap(({ name }) => [`${name}-app/`, `practice/${name}/`]);
   return [
-    ...chosen
-      .filter(hasPage)
-      .map((client) => vitest(getProjectName(client, "flow"), 4, { env: { FLOW_FRESH: "1" } })),
-    ...chosen.map((client) => vitest(getProjectName(client, "browser"), 3)),
-    vitest("plain", 3, isWhole ? {} : { paths: folders }),
+    ...chosen.filter(hasPage).map((client) => vitest(getProjectName(client, "flow"), FLOWS)),
+    ...chosen.map((client) => vitest(getProjectName(client, "browser"), { cores: 2, workers: 3 })),
+    vitest("plain", { cores: 3, workers: 3, ...(!isWhole && { paths: folders }) }),
     check("production build", "tsx", "tools/build.ts", ...chosen.map(({ name }) => name)),
     check("types", "tsc", "-p", "."),
     ...chosen.flatMap(checkTypes),
