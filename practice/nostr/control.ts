@@ -29,7 +29,7 @@ export interface RelayBehaviour {
   maxSubscriptions: number | null;
   /** Understands filters with tags such as "#E". */
   knowsCapitalTags: boolean;
-  /** Tells of a filter that it doesn't understand by a NOTICE, which names no question. */
+  /** Tells of a filter that it doesn't understand, and that it wants a login, by a NOTICE, which names no question. */
   refusesByNotice: boolean;
   /** The first filter's limit holds for the whole question. */
   appliesFirstLimit: boolean;
@@ -41,7 +41,7 @@ export interface RelayBehaviour {
   maxRequestsAtOnce: number | null;
   /** Refuses questions with more values in one filter, such as authors. */
   maxFilterValues: number | null;
-  /** Refuses larger events. Bytes. */
+  /** Refuses larger events; its document names the number. Bytes. */
   maxEventSize: number | null;
   /** Refuses events dated further back. */
   maxSecondsBehind: number | null;

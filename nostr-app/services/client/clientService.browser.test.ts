@@ -200,21 +200,23 @@ describe("publishing", () => {
     expect(onQuorum).toHaveBeenCalledOnce();
   });
 
-  test.each([false, true])(
-    "logs in at relays that demand it, and reads there: %s",
-    async (reservesMessages) => {
-      const relay = getTestRelay(`client-login-${reservesMessages}`);
-      // The second one says so in other words, and gives its challenge only then.
-      await relay.behave({ demandsAuth: true, reservesMessages });
-      const { client } = createTestClient([relay]);
-      const { signer, sign, pubkey } = createPerson();
-      const note = sign({});
-      await expect(client.publishEvent([relay.url], note)).rejects.toThrow();
-      client.signer = signer;
-      await client.publishEvent([relay.url], note);
-      expect(await client.query([relay.url], { authors: [pubkey] })).toEqual([note]);
-    },
-  );
+  test.each([
+    ["in the usual words", {}],
+    ["in others, with a challenge only after that", { reservesMessages: true }],
+    ["by a notice", { refusesByNotice: true }],
+  ])("logs in at relays that demand it %s, and reads there", async (manner, behaviour) => {
+    const relay = getTestRelay(`client-login-${manner.length}`);
+    await relay.behave({ demandsAuth: true, ...behaviour });
+    const { client } = createTestClient([relay]);
+    const { signer, sign, pubkey } = createPerson();
+    const note = sign({});
+    await expect(client.publishEvent([relay.url], note)).rejects.toThrow();
+    client.signer = signer;
+    await client.publishEvent([relay.url], note);
+    // A new connection knows nobody.
+    await relay.drop();
+    expect(await client.query([relay.url], { authors: [pubkey] })).toEqual([note]);
+  });
 
   test("an event that is still going out makes nobody log in after a change of account", async () => {
     const relay = getTestRelay("client-late-login");

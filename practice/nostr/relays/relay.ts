@@ -179,6 +179,7 @@ export class PracticeRelay {
         auth_required: behaviour.demandsAuth,
         restricted_writes: behaviour.admitsMembersOnly || behaviour.refusedKinds.length > 0,
         ...(behaviour.maxSubscriptions === null ? {} : { max_subscriptions: behaviour.maxSubscriptions }),
+        ...(behaviour.maxEventSize === null ? {} : { max_message_length: behaviour.maxEventSize }),
         ...(behaviour.maxSecondsAhead === null ? {} : { created_at_upper_limit: behaviour.maxSecondsAhead }),
       },
       ...information,

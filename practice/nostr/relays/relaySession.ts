@@ -211,7 +211,8 @@ export class RelaySession {
       : this.#refuseReading(filters);
     if (reason) {
       this.#subscriptions.delete(id);
-      this.send(["CLOSED", id, reason]);
+      const isNotice = behaviour.refusesByNotice && reason.includes("auth-required");
+      this.send(isNotice ? ["NOTICE", reason] : ["CLOSED", id, reason]);
       return;
     }
     const maxSubscriptions = behaviour.maxSubscriptions ?? DEFAULT_MAX_SUBSCRIPTIONS;

@@ -231,7 +231,7 @@ export class RelayRequests {
     if (!request || request.state === "waiting") return;
     request.isHeard = true;
     this.#heardPlace = Math.max(this.#heardPlace, request.place);
-    const { receivedEvent, alreadyHaveEvent, onevent, oneose, onclose } = request;
+    const { receivedEvent, alreadyHaveEvent, onevent, oneose } = request;
     if (type === "EVENT" && isEvent(value)) {
       this.#takeSign(request);
       if (alreadyHaveEvent?.(value.id)) {
@@ -255,12 +255,16 @@ export class RelayRequests {
     } else if (type === "CLOSED") {
       const reason = readReason(value);
       if (NO_PLACE.test(reason) && this.#giveBackPlace(id, request)) return;
-      this.#inTurn(id, request, () => {
-        this.#requests.delete(id);
-        this.#fillPlaces();
-        onclose?.(reason);
-      });
+      this.#close(id, request, reason);
     }
+  }
+
+  #close(id: string, request: Request, reason: string): void {
+    this.#inTurn(id, request, () => {
+      this.#requests.delete(id);
+      this.#fillPlaces();
+      request.onclose?.(reason);
+    });
   }
 
   /** The relay takes no more than the others. Without any others it means something else. */
@@ -279,6 +283,13 @@ export class RelayRequests {
     // Relays keep what came first.
     const latest = asked.toSorted(([, one], [, other]) => one.place - other.place).at(-1);
     if (latest && NO_PLACE.test(text) && this.#giveBackPlace(...latest)) return;
+    const reason = readReason(text);
+    if (reason.startsWith("auth-required") && !isAboutOther) {
+      setTimeout(() => {
+        for (const [id, request] of asked) if (!request.isHeard) this.#close(id, request, reason);
+      }, NOTICE_GRACE_MS);
+      return;
+    }
     const isRefusal = REFUSAL.test(text);
     const rare = isRefusal ? asked.filter(([, { rarity }]) => rarity) : [];
     const [meant, ...others] = rare.length > 0 ? rare : asked;
