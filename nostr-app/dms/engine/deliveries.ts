@@ -12,7 +12,7 @@ import type { Engine } from "./engineState.ts";
 import type { SavedMessages } from "./messages.ts";
 import { createOwnCopies, WRAPS_LAST_MS } from "./ownCopies.ts";
 
-/** What the recipient has changed since would cost the message. */
+/** What has changed since would cost the message. */
 const ANSWER_LASTS_MS = 10_000;
 /** So long a message waits for that answer. One that comes later is heeded, too. */
 const ANSWER_TIMEOUT_MS = 3000;
@@ -163,8 +163,9 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
     const { id, senderPubkey } = message;
     await saved.persistSendState(id, "sending");
     const recipient = getRecipient(message);
-    // What is written to a relay or a key that the recipient has left never arrives.
-    const asking = refresh(recipient, isAgain ? 0 : ANSWER_LASTS_MS);
+    // What is written to a relay or a key that somebody has left never arrives. The copies are for one's other devices.
+    const pauseMs = isAgain ? 0 : ANSWER_LASTS_MS;
+    const asking = Promise.all([recipient, senderPubkey].map((pubkey) => refresh(pubkey, pauseMs)));
     await withTimeLimit(asking, ANSWER_TIMEOUT_MS).catch(() => {});
     const wrapped = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
     const delivery = { recipient, relayUrls: await client.fetchDmRelays(recipient), wrapped };

@@ -331,6 +331,19 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(findWraps, { timeout: 15_000 }).toHaveLength(2);
   });
 
+  test("what is written goes to the account's other device, too, which has just moved to another relay", async () => {
+    const [home, next] = [getTestRelay("dm-copy-home"), getTestRelay("dm-copy-next")];
+    const ada = await startReadyDevice([home]);
+    const bo = await startReadyDevice([home]);
+    const tags = [["relay", next.url]];
+    const createdAt = Math.floor(Date.now() / 1000) + 1;
+    await home.publish(ada.person.sign({ kind: 10050, tags, created_at: createdAt }));
+    const now = Date.now;
+    vi.spyOn(Date, "now").mockImplementation(() => now() + 11_000);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "for my tablet");
+    await expect.poll(() => next.stored({ kinds: [1059] }), { timeout: 15_000 }).toHaveLength(2);
+  });
+
   test("a device that stays open listens where another one of the account has moved to", async () => {
     const [home, next] = [getTestRelay("dm-own-moved-home"), getTestRelay("dm-own-moved-next")];
     const ada = await startReadyDevice([home]);
