@@ -49,6 +49,7 @@ test("who comes back from keeping the new key finds the same one, though the pho
   const page = await openClient({ path: "/kit" });
   const readNewKey = async (tab: Page) => {
     await openLogin(tab, "Create New Account");
+    await tab.getByRole("button", { name: "Copy to Clipboard" }).click({ trial: true });
     return tab.getByLabel("Your Private Key").inputValue();
   };
   const saved = await readNewKey(page);

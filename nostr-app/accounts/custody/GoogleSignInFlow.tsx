@@ -37,7 +37,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
   const { progress, error, run, forgetError } = useCustodyRun<Progress>();
   /** Somebody without an account has signed in. */
   const [token, setToken] = useState<GoogleToken | null>(null);
-  const { secretKey, isBackedUp, setIsBackedUp, generate } = useNewKey();
+  const { secretKey, isKept, isBackedUp, setIsBackedUp, generate } = useNewKey();
   /** The account is there: another try must neither split its key anew nor offer another one. */
   const [isRegistered, setIsRegistered] = useState(false);
   const { central } = centralOptions;
@@ -137,6 +137,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
       </AdvancedOptionsSection>
       <KeyBackup
         nsec={nsecEncode(secretKey)}
+        isKept={isKept}
         isDisabled={isBusy}
         onGenerate={isRegistered ? undefined : generate}
       />

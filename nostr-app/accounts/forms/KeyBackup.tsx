@@ -8,13 +8,15 @@ import "./KeyBackup.css";
 
 export interface KeyBackupProps {
   nsec: string;
+  /** Whether this page, loaded again, would show the same key. A new one takes a moment. */
+  isKept?: boolean;
   /** Makes another key, where the account is not there yet. */
   onGenerate?: (() => void) | undefined;
   isDisabled?: boolean;
 }
 
 /** Shows a private key, and the ways to keep it. */
-export function KeyBackup({ nsec, onGenerate, isDisabled = false }: KeyBackupProps) {
+export function KeyBackup({ nsec, isKept = true, onGenerate, isDisabled = false }: KeyBackupProps) {
   const t = useMessages();
   const { isCopied, copy } = useCopied();
   return (
@@ -43,13 +45,13 @@ export function KeyBackup({ nsec, onGenerate, isDisabled = false }: KeyBackupPro
       <div className="key-backup-actions">
         <Button
           variant="secondary"
-          disabled={isDisabled}
+          disabled={isDisabled || !isKept}
           onClick={() => downloadTextFile("nostr-private-key.txt", nsec)}
         >
           <Download />
           {t("Download Backup File")}
         </Button>
-        <Button variant="secondary" disabled={isDisabled} onClick={() => copy(nsec)}>
+        <Button variant="secondary" disabled={isDisabled || !isKept} onClick={() => copy(nsec)}>
           {isCopied ? <Check /> : <Copy />}
           {t(isCopied ? "Copied to Clipboard" : "Copy to Clipboard")}
         </Button>

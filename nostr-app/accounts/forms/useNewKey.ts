@@ -1,6 +1,6 @@
 import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { tabStore } from "../../services/settings/tabStore.ts";
 import { localStorageService } from "../../services/singletons.ts";
 
@@ -39,13 +39,20 @@ export function forgetNewKey(): void {
 
 /**
  * A key for a new account, and whether its owner has a backup of it. Who has closed the form or the page by accident finds
- * the same key again: a backup of another one would open an empty account.
+ * the same key again: a backup of another one would open an empty account. So nobody should take it along before
+ * `isKept`: this device has stored it then, or can't.
  */
 export function useNewKey() {
   const [secretKey, setSecretKey] = useState(() => offered ?? offer(findOffered() ?? generateSecretKey()));
+  const [keptKey, setKeptKey] = useState<Uint8Array>();
   const [isBackedUp, setIsBackedUp] = useState(false);
+  useEffect(() => {
+    const tell = () => setKeptKey(secretKey);
+    localStorageService.secretsSaved().then(tell, tell);
+  }, [secretKey]);
   return {
     secretKey,
+    isKept: keptKey === secretKey,
     isBackedUp,
     setIsBackedUp,
     generate(): void {

@@ -33,6 +33,7 @@ function StepIndicator({ step }: { step: 1 | 2 }) {
 
 interface KeyStepProps {
   nsec: string;
+  isKept: boolean;
   isBackedUp: boolean;
   onGenerate: () => void;
   onBackedUp: (isBackedUp: boolean) => void;
@@ -40,7 +41,7 @@ interface KeyStepProps {
   onContinue: () => void;
 }
 
-function KeyStep({ nsec, isBackedUp, onGenerate, onBackedUp, onBack, onContinue }: KeyStepProps) {
+function KeyStep({ nsec, isKept, isBackedUp, onGenerate, onBackedUp, onBack, onContinue }: KeyStepProps) {
   const t = useMessages();
   return (
     <AccountForm
@@ -65,7 +66,7 @@ function KeyStep({ nsec, isBackedUp, onGenerate, onBackedUp, onBack, onContinue 
           "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.",
         )}
       />
-      <KeyBackup nsec={nsec} onGenerate={onGenerate} />
+      <KeyBackup nsec={nsec} isKept={isKept} onGenerate={onGenerate} />
       <BackupCheck isChecked={isBackedUp} onChange={onBackedUp} />
     </AccountForm>
   );
@@ -144,7 +145,7 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
   const { nsecLogin } = useNostr();
   const isShown = useIsShown();
   const [step, setStep] = useState<1 | 2>(1);
-  const { secretKey, isBackedUp, setIsBackedUp, generate } = useNewKey();
+  const { secretKey, isKept, isBackedUp, setIsBackedUp, generate } = useNewKey();
   const nsec = nsecEncode(secretKey);
 
   async function handleComplete(password: string) {
@@ -157,6 +158,7 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
       {step === 1 ? (
         <KeyStep
           nsec={nsec}
+          isKept={isKept}
           isBackedUp={isBackedUp}
           onGenerate={generate}
           onBackedUp={setIsBackedUp}

@@ -7,6 +7,7 @@ import type { RelayControl } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { toast } from "../../providers/toast.ts";
 import { localStorageService } from "../../services/singletons.ts";
+import { runInTurn } from "../../services/util/runInTurn.ts";
 import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
 import { startProviders } from "../testProviderChain.tsx";
@@ -96,6 +97,21 @@ test("a new account: the key is kept first, then a password protects it", async 
     signerType: "ncryptsec",
   });
   await eventually(() => expect(get().nostr.followListEvent).not.toBeNull());
+});
+
+test("a new key can be taken along once a reload would find it", async () => {
+  await openLogin("login-slow-device");
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  void runInTurn("secrets", () => isReleased);
+  await getButton("Create New Account").click();
+  await getButton("Generate new key").click();
+  await expect.element(getButton("Copy to Clipboard")).toBeDisabled();
+  await expect.element(getButton("Download Backup File")).toBeDisabled();
+  release();
+  await expect.element(getButton("Copy to Clipboard")).toBeEnabled();
 });
 
 test("whoever logs in with the backup of a new key gets another one for the next account", async () => {
