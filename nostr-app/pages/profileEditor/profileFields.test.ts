@@ -64,7 +64,7 @@ test.each<{
   {
     name: "a code takes the place of the address that would go before it",
     content: { ...EMPTY, ...names("Kit"), lud16: "kit@moss.example" },
-    edits: { lightningAddress: "lnurl1y " },
+    edits: { lightningAddress: "LNURL1Y " },
     saved: { ...EMPTY, ...names("Kit"), lud06: "lnurl1y" },
   },
 ])("$name", ({ content, edits, saved }) => {
@@ -73,9 +73,9 @@ test.each<{
 
 test.each<[Partial<ProfileFields>, keyof ProfileFields | undefined]>([
   [{ nip05: "kit@moss", lightningAddress: "nonsense" }, "nip05"],
-  [{ nip05: "kit@moss.example ", lightningAddress: "LNURL1X" }, "lightningAddress"],
+  [{ nip05: "kit@moss.example ", lightningAddress: "nonsense" }, "lightningAddress"],
   [{ lightningAddress: " kit@moss.example ", sp: "bc1q" }, "sp"],
-  [{ lightningAddress: "lnurl1x", sp: "sp1x" }, undefined],
+  [{ lightningAddress: " LNURL1X", sp: "sp1x" }, undefined],
   [{ nip05: " ", lightningAddress: "" }, undefined],
 ])("in %o the first fault is in %s", (edits, field) => {
   const fields = { ...getProfileFields(createBareProfile(PUBKEY)), ...edits };

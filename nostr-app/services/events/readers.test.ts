@@ -90,6 +90,8 @@ test.each<[string, unknown, object]>([
     { lud16: "lnurl1x", lud06: "a@x.example" },
     { lightningAddress: "a@x.example" },
   ],
+  ["an address with what was copied along", { lud16: " a@x.example\n" }, { lightningAddress: "a@x.example" }],
+  ["a code as its QR code holds it", { lud06: "LNURL1X" }, { lightningAddress: "lnurl1x" }],
 ])("profile: %s", (_, content, fields) => {
   const event = createFakeEvent({ kind: 0, pubkey: anna, content: JSON.stringify(content) });
   expect(parseProfile(event)).toMatchObject(fields);

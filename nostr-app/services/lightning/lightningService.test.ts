@@ -63,6 +63,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+type Order = Parameters<WalletKit["launchPaymentModal"]>[0];
+
 const walletDeps = {
   loadKit: vi.fn((): Promise<WalletKit> => Promise.reject(new Error("Not in this test"))),
   restoreWallet: vi.fn(async (): Promise<{ sendPayment: WalletProvider["sendPayment"] } | null> => null),
@@ -288,7 +290,7 @@ describe("a zap", () => {
       "Try again later or check your connection",
     ],
     ["Failed to connect to wss://wallet.example/", "Try again later or check your connection"],
-    ["There is not enough in this purse", "There is not enough in this purse"],
+    ["Something else went wrong", "Something else went wrong"],
   ])('that fails with "%s" says: %s', async (reason, message) => {
     const { zap, sendPayment } = startService();
     sendPayment.mockRejectedValue(new Error(reason));
@@ -309,6 +311,25 @@ describe("a zap", () => {
     expect(await zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
   });
 
+  test.each([
+    ["pays", (order: Order) => order.onPaid?.({ preimage: "bb" }), { preimage: "bb" }],
+    ["closes", (order: Order) => order.onCancelled?.(), undefined],
+  ])("that the own wallet refuses shows its code; somebody %s that", async (_, answer, result) => {
+    const { zap, sendPayment } = startService();
+    const refusal = Object.assign(new Error("There is not enough"), { code: "INSUFFICIENT_BALANCE" });
+    sendPayment.mockRejectedValue(refusal);
+    const launchPaymentModal = vi.fn((order: Order) => {
+      answer(order);
+      return {};
+    });
+    walletDeps.loadKit.mockResolvedValueOnce(Object({ launchPaymentModal }));
+    const zapping = zap();
+    if (result) expect(await zapping).toMatchObject(result);
+    else await expect(zapping).rejects.toBe(refusal);
+    const [invoice] = sendPayment.mock.lastCall ?? [];
+    expect(launchPaymentModal.mock.lastCall?.[0]).toMatchObject({ invoice, paymentMethods: "external" });
+  });
+
   test.each<[string, object, boolean]>([
     ["keeps the preimage to itself", { settled: true, preimage: null }, false],
     ["can't tell, though it said so", { status: "ERROR", reason: "Not found" }, true],
@@ -326,7 +347,6 @@ describe("a zap", () => {
     const { service, client, zap } = startService();
     service.provider = null;
     vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-    type Order = Parameters<WalletKit["launchPaymentModal"]>[0];
     const launchPaymentModal = ({ onPaid }: Order) => ({ setPaid: onPaid });
     walletDeps.loadKit.mockResolvedValueOnce(Object({ launchPaymentModal }));
     const isZapped = zap();

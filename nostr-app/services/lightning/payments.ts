@@ -1,3 +1,4 @@
+import type { PaymentMethods } from "@getalby/bitcoin-connect";
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
@@ -49,6 +50,15 @@ function explainFailure(error: unknown): never {
   throw new Error(lookupMessage("Try again later or check your connection"), { cause: error });
 }
 
+/**
+ * What a wallet answers when it has not paid. Whatever else the kit tells of has one of the general codes, and then the
+ * wallet may have paid.
+ */
+function isRefusal(error: unknown): boolean {
+  const { code } = Object(error);
+  return typeof code === "string" && code !== "INTERNAL" && code !== "OTHER";
+}
+
 interface PaymentDeps {
   client: Pick<ClientService, "subscribe" | "query">;
   loadKit: () => Promise<WalletKit>;
@@ -91,6 +101,7 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
     invoice: ZapInvoice,
     onInvoiceReady?: () => void,
     place?: ReceiptPlace,
+    paymentMethods?: PaymentMethods,
   ): Promise<PaymentResult | null> {
     const kit = await loadKit();
     onInvoiceReady?.();
@@ -102,6 +113,7 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
       };
       const { setPaid } = kit.launchPaymentModal({
         invoice: invoice.pr,
+        ...(paymentMethods && { paymentMethods }),
         onPaid: ({ preimage }) => end({ preimage, invoice: invoice.pr }),
         onCancelled: () => end(null),
       });
@@ -134,9 +146,17 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
     ): Promise<PaymentResult | null> {
       const provider = getProvider() ?? (await restoreWallet());
       if (!provider) return showInvoice(invoice, onInvoiceReady, place);
-      const { preimage } = await provider.sendPayment(invoice.pr).catch(explainFailure);
-      onInvoiceReady?.();
-      return { preimage, invoice: invoice.pr };
+      try {
+        const { preimage } = await provider.sendPayment(invoice.pr);
+        onInvoiceReady?.();
+        return { preimage, invoice: invoice.pr };
+      } catch (error) {
+        if (!isRefusal(error)) return explainFailure(error);
+        // Another wallet may have enough. Whoever closes the invoice unpaid reads why the own one has not paid.
+        const result = await showInvoice(invoice, onInvoiceReady, place, "external");
+        if (!result) throw error;
+        return result;
+      }
     },
   };
 }
