@@ -126,3 +126,23 @@ test("a feed is read to its end and back, and a relay that was away brings what 
   const isThere = () => tellOfNetwork().then(() => getCard("While you were away").isVisible());
   await expect.poll(isThere, { interval: 1000 }).toBe(true);
 });
+
+test("a visitor who closes the login window at a relay for members reads that it needs a login", async () => {
+  const url = (urls.relays.ordinary ?? "").replace("//harbour.", `//closed-${NOW}.`);
+  const relay = new RelayControl(url);
+  await relay.behave({ demandsAuth: true });
+  await relay.publish(createNote("For members", NOW - 60));
+  const page = await openClient({ path: `/relays/${encodeURIComponent(url)}` });
+  const loginWindow = page.getByRole("dialog");
+  await loginWindow.waitFor();
+  await expect
+    .poll(async () => {
+      await page.keyboard.press("Escape");
+      return loginWindow.count();
+    })
+    .toBe(0);
+  await page.getByRole("heading", { name: "This relay needs a login" }).waitFor();
+  const button = page.locator(".feed-end").getByRole("button", { name: "Login" });
+  await button.click();
+  await loginWindow.waitFor();
+});

@@ -21,6 +21,7 @@ import { registerDraftAssets } from "./draftAssets.ts";
 import { ParentPreview } from "./ParentPreview.tsx";
 import { PostTextarea, type PostTextareaHandle } from "./PostTextarea.tsx";
 import {
+  canPostWithAccount,
   getPreviewPubkey,
   initialPostAsAccount,
   isAnonymousAccount,
@@ -42,6 +43,8 @@ export interface ComposerHandle {
   hasPersistedDraft: () => boolean;
   /** The user lets go of what isn't saved. */
   discard: () => void;
+  /** What has not been handed over yet doesn't go out. */
+  stopPosting: () => void;
 }
 
 export interface ComposerBodyProps {
@@ -53,7 +56,7 @@ export interface ComposerBodyProps {
   parentStuff?: Stuff | undefined;
   /** After the post has been handed over. */
   close: () => void;
-  /** Without asking whether to save. */
+  /** Asks first whether to save what isn't. */
   requestClose: () => void;
   /** False also when the editor has closed. */
   onUploadingChange: (isUploading: boolean) => void;
@@ -128,15 +131,10 @@ export function ComposerBody(props: ComposerBodyProps) {
     onUploadingChange(true);
     return () => onUploadingChange(false);
   }, [isUploading, onUploadingChange]);
-  const { canSubmit, isPosting, submit } = useSubmit({ input, isUploading, isOpen, saving, close });
-  useImperativeHandle(ref, () => saving, [saving]);
+  const { canSubmit, isPosting, submit, stop } = useSubmit({ input, isUploading, isOpen, saving, close });
+  useImperativeHandle(ref, () => ({ ...saving, stopPosting: stop }));
   const handleStart = useEffectEvent(props.firstWords.handOver);
   useEffect(() => handleStart(), []);
-
-  function handleCancel() {
-    saving.discard();
-    props.requestClose();
-  }
 
   const submitLabel = highlightedText ? t("Publish Highlight") : t(parentStuff ? "Reply" : "Post");
   const submitButton = (
@@ -188,6 +186,9 @@ export function ComposerBody(props: ComposerBodyProps) {
           )
         }
       />
+      {postAsAccount && !canPostWithAccount(postAsAccount) && (
+        <p className="composer-hint">{t("With a public key alone you can read, but not post")}</p>
+      )}
       {/* What is changed while the post is being prepared would not be in it. */}
       {settings.isPoll ? (
         <div inert={isPosting}>
@@ -227,7 +228,7 @@ export function ComposerBody(props: ComposerBodyProps) {
         </div>
         {!isSmallScreen && (
           <>
-            <Button variant="secondary" onClick={handleCancel}>
+            <Button variant="secondary" onClick={props.requestClose}>
               {t("Cancel")}
             </Button>
             {submitButton}

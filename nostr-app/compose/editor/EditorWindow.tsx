@@ -65,6 +65,7 @@ function useLeaveGuard() {
     guard(run: NextAction): void {
       // The user is leaving already.
       if (isSaving) return;
+      composer.current?.stopPosting();
       if (isUploading) setNextAction({ run });
       else if (composer.current?.hasPersistedDraft()) void saveAndRun(run);
       else if (composer.current?.isDirty()) setNextAction({ run });
@@ -132,7 +133,7 @@ export function EditorWindow(props: EditorWindowProps) {
         highlightedText={highlightedText}
         initialDraft={initialDraft}
         close={close}
-        requestClose={close}
+        requestClose={() => guard(close)}
         onUploadingChange={setIsUploading}
         onOpenDrafts={handleOpenDrafts}
         onParentClick={(parent) =>

@@ -210,9 +210,12 @@ test("what is written before the editor's code has come waits for the next windo
   await userEvent.keyboard(" today");
   await expect.element(getText()).toHaveTextContent("Soup at eight, sharp today");
   await press("Cancel");
+  await press("Discard");
   await expect.element(getText()).not.toBeInTheDocument();
   await press("Write");
   await expect.element(getText()).toHaveTextContent(/^$/);
+  await press("Cancel");
+  await expect.element(getText()).not.toBeInTheDocument();
 });
 
 test("the editor opens on a device so slow that timers run before it is on the page", async () => {
@@ -246,6 +249,15 @@ test("a post doesn't go out with a line that says that its picture is missing", 
     .toEqual(["Look at this"]);
 });
 
+test("who is logged in with a public key alone reads why the post can't go out", async () => {
+  await openEditor({}, { account: { ...account, signerType: "npub" } });
+  await getText().fill("Soup at eight");
+  await expect.element(page.getByRole("button", { name: "Post", exact: true })).toBeDisabled();
+  await expect
+    .element(page.getByText("With a public key alone you can read, but not post"))
+    .toBeInTheDocument();
+});
+
 test("however often somebody presses, one post is handed over", async () => {
   const { promise, resolve } = Promise.withResolvers<typeof signer>();
   await openEditor({}, { getSignerForAccount: () => promise });
@@ -264,7 +276,7 @@ test("however often somebody presses, one post is handed over", async () => {
   });
 });
 
-test.each(["Cancel", "another account"])(
+test.each(["Cancel", "Escape", "another account"])(
   "%s before the signer is there: nothing goes out, the draft stays",
   async (end) => {
     const { promise, resolve } = Promise.withResolvers<typeof signer>();
@@ -274,6 +286,7 @@ test.each(["Cancel", "another account"])(
     await press("Post");
     await expect.poll(listDrafts).toEqual(["Soup at eight"]);
     if (end === "Cancel") await press("Cancel");
+    else if (end === "Escape") await userEvent.keyboard("{Escape}");
     else isSameUser = false;
     resolve(signer);
     await new Promise((done) => setTimeout(done, 100));
@@ -469,6 +482,7 @@ test("a text kept while the page was hidden is gone when it was discarded or pos
   await expect.poll(findKept).toHaveLength(1);
   expect(listDrafts()).toEqual([]);
   await press("Cancel");
+  await press("Discard");
   await expect.poll(findKept).toHaveLength(0);
 });
 
@@ -483,6 +497,7 @@ test.each(["Cancel", "Post"])("%s takes nothing away that was written in another
   if (kept?.status !== "draft") throw new Error("The text was not kept");
   await postDraftService.saveDraft({ ...kept, text: "A whole thought" });
   await press(end);
+  if (end === "Cancel") await press("Discard");
   await expect.element(getText()).not.toBeInTheDocument();
   expect(postDraftService.get(kept.id)).toMatchObject({ text: "A whole thought" });
   if (end === "Post") expect(send.mock.calls[0]?.[0].id).not.toBe(kept.id);

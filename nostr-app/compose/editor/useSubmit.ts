@@ -36,7 +36,8 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
   const t = useMessages();
   const { pubkey, account, checkLogin, getSignerForAccount, followAccount } = useNostr();
   const [isPosting, setIsPosting] = useState(false);
-  const isRunning = useRef(false);
+  /** Kept once its post has been handed over. */
+  const running = useRef<AbortController>(undefined);
   const isMounted = useRef(false);
   const postAsAccount = input?.postAsAccount ?? account;
   // Who has been signed out meanwhile can press the button, which opens the login.
@@ -52,9 +53,9 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
   }, []);
 
   /** Whether the editor's work is done. */
-  async function hand(post: PostInput, ownerPubkey: string): Promise<boolean> {
+  async function hand(post: PostInput, ownerPubkey: string, signal: AbortSignal): Promise<boolean> {
     const isSameUser = followAccount();
-    const isWanted = () => isMounted.current && getLatest().isOpen && isSameUser();
+    const isWanted = () => !signal.aborted && isMounted.current && getLatest().isOpen && isSameUser();
     if (!postAsAccount) return false;
     // Nobody wants others to read that, and what is out can't be changed.
     const uploadError = findErrorText(post.text);
@@ -98,21 +99,26 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
 
   async function submit(): Promise<void> {
     const { input: post, canSubmit: isReady, pubkey: ownerPubkey } = getLatest();
-    if (isRunning.current || !isReady || !post || !ownerPubkey) return;
-    isRunning.current = true;
+    if (running.current || !isReady || !post || !ownerPubkey) return;
+    const run = new AbortController();
+    running.current = run;
     setIsPosting(true);
     let isDone = false;
     try {
-      isDone = await hand(post, ownerPubkey);
+      isDone = await hand(post, ownerPubkey, run.signal);
     } catch (error) {
-      showFailure(t("Failed to post"), error);
+      if (!run.signal.aborted) showFailure(t("Failed to post"), error);
     }
     if (isDone) close();
-    else {
-      isRunning.current = false;
-      setIsPosting(false);
-    }
+    else if (running.current === run) stop();
   }
 
-  return { canSubmit, isPosting, submit: () => checkLogin(submit) };
+  /** Whoever leaves while a signer still thinks it over doesn't want the post to go out. */
+  function stop(): void {
+    running.current?.abort();
+    running.current = undefined;
+    setIsPosting(false);
+  }
+
+  return { canSubmit, isPosting, submit: () => checkLogin(submit), stop };
 }

@@ -21,6 +21,7 @@ test("pages are loaded until the window is covered; one that fails is asked for 
     loading: false,
     areAllHeard: true,
     restsOnStored: false,
+    needsLogin: false,
     reachedEnd: false,
     timelineKey: "key",
     gapCount: 0,

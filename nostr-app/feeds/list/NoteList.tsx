@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Ref, type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
@@ -85,6 +86,7 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
   } = props;
   const { showRelayCloseReason, showNewNotesDirectly = false, isPubkeyFeed = false } = props;
   const t = useMessages();
+  const { startLogin } = useNostr();
   const rules = useNoteRules(props);
 
   const { timeline, state } = useFeedTimeline(
@@ -177,7 +179,12 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
         <NoteRow key={key} event={event} reposters={reposters} filterMutedNotes={filterMutedNotes} />
       ))}
       <div ref={list.bottomRef} />
-      {isBusy ? (
+      {state.needsLogin && items.length === 0 ? (
+        <div className="feed-end">
+          <h2>{t("This relay needs a login")}</h2>
+          <Button onClick={startLogin}>{t("Login")}</Button>
+        </div>
+      ) : isBusy ? (
         <NoteCardSkeleton />
       ) : (
         <div className="feed-end">

@@ -34,6 +34,8 @@ export interface FeedState {
   areAllHeard: boolean;
   /** The first answer was so thin that the stored events are what somebody reads. */
   restsOnStored: boolean;
+  /** A relay answers only to who is logged in. */
+  needsLogin: boolean;
   /** There is nothing older than `events`. */
   reachedEnd: boolean;
   timelineKey: string | undefined;
@@ -116,13 +118,13 @@ export function createFeedTimeline(
     loading: true,
     areAllHeard: false,
     restsOnStored: false,
+    needsLogin: false,
     reachedEnd: false,
     timelineKey: undefined,
     gapCount: 0,
   });
   const canShowNothing = showKinds?.length === 0 && !subRequests.some(namesKinds);
   const toldRelays = new Set<string>();
-  let hasAskedForLogin = false;
   /** All relays have answered once, so that what lies before the newest event is there. */
   let isComplete = false;
   /** Seconds. Something is missing between the events from here on and the older ones. */
@@ -133,8 +135,9 @@ export function createFeedTimeline(
 
   /** Relays that want a login are asked again and again. Whoever has said no once goes on reading. */
   function startLogin(): void {
-    if (!hasAskedForLogin) handlers.startLogin();
-    hasAskedForLogin = true;
+    if (store.get().needsLogin) return;
+    store.set({ needsLogin: true });
+    handlers.startLogin();
   }
 
   /** Seconds. What is later is new to this list. */

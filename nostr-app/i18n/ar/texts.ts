@@ -1237,4 +1237,8 @@ export const ARABIC: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "أكبر على الأرجح مما يقبله هذا المرحّل ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "يعمل الموقّع الآن لحساب آخر. لم يُنشر شيء.",
+  "This device's clock may be wrong": "قد تكون ساعة هذا الجهاز غير صحيحة",
+  "Corvane doesn't show private bookmarks": "لا يعرض Corvane الإشارات المرجعية الخاصة",
+  "With a public key alone you can read, but not post": "بالمفتاح العام وحده يمكنك القراءة، لا النشر",
+  "This relay needs a login": "يتطلب هذا المرحّل تسجيل الدخول",
 };

@@ -1248,4 +1248,9 @@ export const GERMAN: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "Vermutlich zu groß für dieses Relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Der Signer arbeitet jetzt für ein anderes Konto. Es wurde nichts veröffentlicht.",
+  "This device's clock may be wrong": "Die Uhr dieses Geräts geht vielleicht falsch",
+  "Corvane doesn't show private bookmarks": "Corvane zeigt keine privaten Lesezeichen",
+  "With a public key alone you can read, but not post":
+    "Mit einem öffentlichen Schlüssel allein kannst du lesen, aber nichts posten",
+  "This relay needs a login": "Dieses Relay verlangt eine Anmeldung",
 };

@@ -421,4 +421,8 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "The storage of this device is full or can't be used",
   "Probably too large for this relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.",
+  "This device's clock may be wrong",
+  "Corvane doesn't show private bookmarks",
+  "With a public key alone you can read, but not post",
+  "This relay needs a login",
 ];

@@ -1243,4 +1243,9 @@ export const SPANISH: MessageCatalogue = {
     "Probablemente demasiado grande para este relé ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "El firmante trabaja ahora para otra cuenta. No se ha publicado nada.",
+  "This device's clock may be wrong": "Puede que el reloj de este dispositivo no esté en hora",
+  "Corvane doesn't show private bookmarks": "Corvane no muestra los marcadores privados",
+  "With a public key alone you can read, but not post":
+    "Solo con una clave pública puedes leer, pero no publicar",
+  "This relay needs a login": "Este relé requiere iniciar sesión",
 };

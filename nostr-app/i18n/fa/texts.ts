@@ -1240,4 +1240,9 @@ export const PERSIAN: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "احتمالاً برای این رله بیش از حد بزرگ است ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "امضاکننده اکنون برای حساب دیگری کار می\u200cکند. چیزی منتشر نشد.",
+  "This device's clock may be wrong": "شاید ساعت این دستگاه درست نباشد",
+  "Corvane doesn't show private bookmarks": "Corvane نشانک\u200cهای خصوصی را نشان نمی\u200cدهد",
+  "With a public key alone you can read, but not post":
+    "تنها با کلید عمومی می\u200cتوانید بخوانید، اما نه منتشر کنید",
+  "This relay needs a login": "این رله به ورود نیاز دارد",
 };

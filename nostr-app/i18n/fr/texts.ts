@@ -1249,4 +1249,9 @@ export const FRENCH: MessageCatalogue = {
     "Probablement trop volumineux pour ce relais ({{size}} Ko)",
   "Your signer works for another account now. Nothing was published.":
     "Le signataire travaille maintenant pour un autre compte. Rien n'a été publié.",
+  "This device's clock may be wrong": "L’horloge de cet appareil n’est peut-être pas à l’heure",
+  "Corvane doesn't show private bookmarks": "Corvane n’affiche pas les favoris privés",
+  "With a public key alone you can read, but not post":
+    "Avec une clé publique seule, vous pouvez lire, mais pas publier",
+  "This relay needs a login": "Ce relais demande une connexion",
 };

@@ -1220,4 +1220,8 @@ export const HINDI: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "शायद इस रिले के लिए बहुत बड़ा ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "साइनर अब किसी दूसरे अकाउंट के लिए काम कर रहा है। कुछ भी प्रकाशित नहीं हुआ।",
+  "This device's clock may be wrong": "हो सकता है कि इस डिवाइस की घड़ी गलत हो",
+  "Corvane doesn't show private bookmarks": "Corvane निजी बुकमार्क नहीं दिखाता",
+  "With a public key alone you can read, but not post": "केवल सार्वजनिक कुंजी से आप पढ़ सकते हैं, पोस्ट नहीं कर सकते",
+  "This relay needs a login": "इस रिले के लिए लॉगिन ज़रूरी है",
 };

@@ -1237,4 +1237,9 @@ export const HUNGARIAN: MessageCatalogue = {
     "Valószínűleg túl nagy ennek a csomópontnak ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Az aláíró most egy másik profilhoz tartozik. Semmi sem lett közzétéve.",
+  "This device's clock may be wrong": "Lehet, hogy az eszköz órája pontatlan",
+  "Corvane doesn't show private bookmarks": "A Corvane nem jeleníti meg a privát könyvjelzőket",
+  "With a public key alone you can read, but not post":
+    "Csak nyilvános kulccsal olvasni tudsz, közzétenni nem",
+  "This relay needs a login": "Ehhez a csomóponthoz be kell lépni",
 };

@@ -1247,4 +1247,9 @@ export const ITALIAN: MessageCatalogue = {
     "Probabilmente troppo grande per questo relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Il firmatario ora lavora per un altro account. Non è stato pubblicato nulla.",
+  "This device's clock may be wrong": "L'orologio di questo dispositivo potrebbe essere sbagliato",
+  "Corvane doesn't show private bookmarks": "Corvane non mostra i segnalibri privati",
+  "With a public key alone you can read, but not post":
+    "Con la sola chiave pubblica puoi leggere, ma non pubblicare",
+  "This relay needs a login": "Questo relay richiede l'accesso",
 };

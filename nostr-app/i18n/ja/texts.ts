@@ -1233,4 +1233,8 @@ export const JAPANESE: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "このリレーには大きすぎる可能性があります ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "署名者は現在別のアカウントで動作しています。何も公開されませんでした。",
+  "This device's clock may be wrong": "この端末の時計がずれている可能性があります",
+  "Corvane doesn't show private bookmarks": "Corvaneは非公開のブックマークを表示しません",
+  "With a public key alone you can read, but not post": "公開鍵だけでは閲覧はできますが、投稿はできません",
+  "This relay needs a login": "このリレーにはログインが必要です",
 };

@@ -1226,4 +1226,9 @@ export const KOREAN: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "이 릴레이에는 너무 큰 것 같습니다 ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "서명 도구가 지금 다른 계정으로 작동하고 있습니다. 아무것도 게시되지 않았습니다.",
+  "This device's clock may be wrong": "이 기기의 시계가 맞지 않을 수 있습니다",
+  "Corvane doesn't show private bookmarks": "Corvane은 비공개 북마크를 표시하지 않습니다",
+  "With a public key alone you can read, but not post":
+    "공개 키만으로는 읽을 수는 있지만 게시할 수는 없습니다",
+  "This relay needs a login": "이 릴레이는 로그인이 필요합니다",
 };

@@ -1244,4 +1244,9 @@ export const POLISH: MessageCatalogue = {
     "Prawdopodobnie za duże dla tego transmitera ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "Aplikacja do podpisywania działa teraz dla innego konta. Nic nie opublikowano.",
+  "This device's clock may be wrong": "Zegar tego urządzenia może być źle ustawiony",
+  "Corvane doesn't show private bookmarks": "Corvane nie pokazuje prywatnych zakładek",
+  "With a public key alone you can read, but not post":
+    "Z samym kluczem publicznym możesz czytać, ale nie publikować",
+  "This relay needs a login": "Ten transmiter wymaga zalogowania",
 };

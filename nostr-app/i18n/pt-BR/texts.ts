@@ -1239,4 +1239,9 @@ export const BRAZILIAN: MessageCatalogue = {
     "Provavelmente grande demais para este relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "O assinador agora trabalha para outra conta. Nada foi publicado.",
+  "This device's clock may be wrong": "O relógio deste dispositivo pode estar errado",
+  "Corvane doesn't show private bookmarks": "O Corvane não mostra itens salvos privados",
+  "With a public key alone you can read, but not post":
+    "Só com uma chave pública você pode ler, mas não publicar",
+  "This relay needs a login": "Este relay exige login",
 };

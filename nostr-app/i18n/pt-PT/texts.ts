@@ -1244,4 +1244,8 @@ export const PORTUGUESE: MessageCatalogue = {
     "Provavelmente grande demais para este relay ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "O assinador trabalha agora para outra conta. Nada foi publicado.",
+  "This device's clock may be wrong": "O relógio deste dispositivo pode estar errado",
+  "Corvane doesn't show private bookmarks": "O Corvane não mostra os favoritos privados",
+  "With a public key alone you can read, but not post": "Só com uma chave pública pode ler, mas não publicar",
+  "This relay needs a login": "Este relay exige iniciar sessão",
 };

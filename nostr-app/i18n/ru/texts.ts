@@ -1246,4 +1246,9 @@ export const RUSSIAN: MessageCatalogue = {
     "Вероятно, слишком велико для этого ретранслятора ({{size}} КБ)",
   "Your signer works for another account now. Nothing was published.":
     "Приложение для подписи теперь работает с другим аккаунтом. Ничего не опубликовано.",
+  "This device's clock may be wrong": "Возможно, часы этого устройства идут неправильно",
+  "Corvane doesn't show private bookmarks": "Corvane не показывает приватные закладки",
+  "With a public key alone you can read, but not post":
+    "С одним открытым ключом можно читать, но не публиковать",
+  "This relay needs a login": "Этот ретранслятор требует входа",
 };

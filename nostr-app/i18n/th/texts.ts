@@ -1204,4 +1204,8 @@ export const THAI: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "อาจใหญ่เกินไปสำหรับรีเลย์นี้ ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "ตัวลงนามกำลังทำงานให้บัญชีอื่น ไม่มีสิ่งใดถูกเผยแพร่",
+  "This device's clock may be wrong": "นาฬิกาของอุปกรณ์นี้อาจไม่ตรง",
+  "Corvane doesn't show private bookmarks": "Corvane ไม่แสดงบุ๊กมาร์กส่วนตัว",
+  "With a public key alone you can read, but not post": "ด้วยคีย์สาธารณะเพียงอย่างเดียว คุณอ่านได้แต่โพสต์ไม่ได้",
+  "This relay needs a login": "รีเลย์นี้ต้องเข้าสู่ระบบ",
 };

@@ -1234,4 +1234,9 @@ export const TURKISH: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "Muhtemelen bu relay için çok büyük ({{size}} KB)",
   "Your signer works for another account now. Nothing was published.":
     "İmzalayıcı artık başka bir hesap için çalışıyor. Hiçbir şey yayımlanmadı.",
+  "This device's clock may be wrong": "Bu cihazın saati yanlış olabilir",
+  "Corvane doesn't show private bookmarks": "Corvane özel yer imlerini göstermez",
+  "With a public key alone you can read, but not post":
+    "Yalnızca açık anahtarla okuyabilir, ama gönderi paylaşamazsınız",
+  "This relay needs a login": "Bu relay giriş yapmayı gerektiriyor",
 };

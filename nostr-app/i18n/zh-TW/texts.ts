@@ -1202,4 +1202,8 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "對此伺服器來說可能太大（{{size}} KB）",
   "Your signer works for another account now. Nothing was published.":
     "簽名器現在用於另一個帳戶。沒有發布任何內容。",
+  "This device's clock may be wrong": "此裝置的時鐘可能不準",
+  "Corvane doesn't show private bookmarks": "Corvane 不顯示私密收藏",
+  "With a public key alone you can read, but not post": "僅憑公鑰可以閱讀，但不能發布",
+  "This relay needs a login": "此伺服器需要登入",
 };

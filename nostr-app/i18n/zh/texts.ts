@@ -1202,4 +1202,8 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Probably too large for this relay ({{size}} KB)": "对此服务器来说可能太大（{{size}} KB）",
   "Your signer works for another account now. Nothing was published.":
     "签名器现在用于另一个账户。没有发布任何内容。",
+  "This device's clock may be wrong": "此设备的时钟可能不准",
+  "Corvane doesn't show private bookmarks": "Corvane 不显示私密收藏",
+  "With a public key alone you can read, but not post": "仅凭公钥可以阅读，但不能发布",
+  "This relay needs a login": "此服务器需要登录",
 };

@@ -20,6 +20,9 @@ test("nobody is told that there are no bookmarks before that is known", async ()
   expect(container.textContent).not.toContain("no bookmarks found");
   account.logIn({ pubkey, areListsKnown: true });
   await expect.element(page.getByText("no bookmarks found")).toBeVisible();
+  const bookmarkListEvent = createFakeEvent({ kind: 10003, content: "encrypted" });
+  account.logIn({ pubkey, areListsKnown: true, bookmarkListEvent });
+  await expect.element(page.getByText("Corvane doesn't show private bookmarks")).toBeVisible();
 });
 
 test("bookmarks that no relay could be asked for aren't gone", async () => {

@@ -28,7 +28,11 @@ export function BookmarkList() {
     return <NoteCardSkeleton className="bookmark-skeleton" />;
   if (!bookmarkListEvent && areOwnRelaysSilent)
     return <p className="list-end">{t("Try again later or check your connection")}</p>;
-  if (codes.length === 0) return <p className="list-end">{t("no bookmarks found")}</p>;
+  if (codes.length === 0) {
+    // Other clients keep private ones encrypted beside the others.
+    const text = bookmarkListEvent?.content ? "Corvane doesn't show private bookmarks" : "no bookmarks found";
+    return <p className="list-end">{t(text)}</p>;
+  }
   return (
     <StepwiseList
       items={codes}

@@ -185,6 +185,18 @@ describe("publishing", () => {
     await vi.waitFor(() => expect(received.mock.calls).toEqual([[note]]));
   });
 
+  test.each([
+    ["just now", 0, ["invalid: dated too far ahead", "This device's clock may be wrong"]],
+    ["an hour ago", 3600, ["invalid: dated too far ahead"]],
+  ])("the date of an event signed %s is refused", async (_, age, reasons) => {
+    const relay = getTestRelay(`client-clock-${age}`);
+    await relay.behave({ maxSecondsAhead: -7200 });
+    const { client } = createTestClient([relay]);
+    const note = createPerson().sign({ created_at: Math.floor(Date.now() / 1000) - age });
+    const failure = await client.publishEvent([relay.url], note).catch((error) => error);
+    expect(failure.errors.map(String)).toEqual(reasons.map((reason) => expect.stringContaining(reason)));
+  });
+
   test("a relay that sends the event back has taken it, whatever becomes of its answer", async () => {
     const relay = getTestRelay("client-mute");
     await relay.behave({ lostAnswers: 100 });

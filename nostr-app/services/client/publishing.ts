@@ -1,10 +1,12 @@
 import { base64 } from "@scure/base";
 import type { NostrEvent } from "nostr-tools/core";
 import { HTTPAuth } from "nostr-tools/kinds";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { RELAY_CONNECT_TIMEOUT } from "../relays/connectionLimits.ts";
 import type { RelayHandle, RelaySource } from "../relays/relayTypes.ts";
 import { BrokenConnectionError, LostAnswerError } from "../relays/sockets/relaySocket.ts";
+import { isClockDoubtful } from "../relays/wrongClock.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import { normalizeUrl } from "../util/url.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
@@ -190,6 +192,8 @@ export function createPublishing(deps: PublishingDeps) {
           }
           const isLost = errors.some(({ cause }) => cause instanceof LostAnswerError);
           const isOut = acceptedCount > 0;
+          if (isClockDoubtful(event, errors))
+            errors.push(new Error(lookupMessage("This device's clock may be wrong")));
           reject(new PublishError(errors, isLost || isOut, isOut));
         });
       });
