@@ -163,6 +163,30 @@ it("the text of a draft is kept whatever becomes of its film, which is written o
   expect(await db.draftFiles.keys()).toEqual([]);
 });
 
+it.each([
+  [404, { draftStatus: { status: "As he says" } }],
+  [502, null],
+])(
+  "a draft whose quoted post brings a %i keeps the quote for a better moment, unless that is gone",
+  async (status, opened) => {
+    stubServer(() => Response.json({}, { status }));
+    const tell = vi.fn();
+    vi.stubGlobal("alert", tell);
+    const draftStatus = { status: "As he says" };
+    const request = await reopenDraft({
+      key: "1",
+      replyTo: null,
+      quote: { id: "5" },
+      draftStatus,
+      state: "unsaved",
+      updatedAt: 1,
+    });
+    if (opened) expect(request).toMatchObject(opened);
+    else expect(request).toBeNull();
+    expect(tell).toHaveBeenCalledWith("Error fetching quoted status!");
+  },
+);
+
 it("the text is seen although the keyboard of a phone on its side leaves little room", async () => {
   await page.viewport(800, 140);
   onTestFinished(() => page.viewport(1280, 800));

@@ -1,5 +1,5 @@
-import { MastoHttpError } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
+import { isMissing } from "../../core/api/isMissing.ts";
 import { t } from "../../core/i18n/t.ts";
 import type { ComposeDraft, ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
@@ -41,31 +41,32 @@ export async function fetchFiles(
   });
 }
 
-const fetchPost = (id: string): Promise<Status> => clientApi().masto.v1.statuses.$select(id).fetch();
+/** Nothing for a post that is gone. The user is told of each failure. */
+async function fetchPost(id: string | undefined, failure: string): Promise<Status | undefined> {
+  if (!id) return undefined;
+  try {
+    return await clientApi().masto.v1.statuses.$select(id).fetch();
+  } catch (error) {
+    alert(failure);
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
 
 /**
- * What a composer needs to go on with a draft. What it quoted or answered may be gone, which the user is told. Nothing
- * when the answered post could not be fetched: the draft can wait.
+ * What a composer needs to go on with a draft, without the post that it quoted or answered if that is gone. Nothing when
+ * it could not be fetched for another reason: the draft can wait, and would lose it.
  */
 export async function reopenDraft(draft: DraftRecord): Promise<ComposeRequest | null> {
   const { draftStatus, replyTo, quote } = draft;
   const request: ComposeRequest = {
     draftStatus: { ...draftStatus, mediaAttachments: await fetchFiles(draft.key, draftStatus) },
   };
-  if (replyTo?.id) {
-    try {
-      request.replyToStatus = await fetchPost(replyTo.id);
-    } catch (error) {
-      alert(t("Error fetching reply-to status!"));
-      if (!(error instanceof MastoHttpError && error.statusCode === 404)) return null;
-    }
-  }
-  if (quote?.id) {
-    try {
-      request.quoteStatus = await fetchPost(quote.id);
-    } catch {
-      alert(t("Error fetching quoted status!"));
-    }
+  try {
+    request.replyToStatus = await fetchPost(replyTo?.id, t("Error fetching reply-to status!"));
+    request.quoteStatus = await fetchPost(quote?.id, t("Error fetching quoted status!"));
+  } catch {
+    return null;
   }
   return request;
 }
