@@ -113,3 +113,11 @@ test.each(KINDS)("a window loaded again goes on with $name, or says why it can't
   ]);
   expect(await sent.json()).toMatchObject(kind.result);
 });
+
+test("a window speaks the language of its page, also where only the address names it", async () => {
+  const page = await openClient({ account: "oda", path: "/?lang=fa-IR#/", hostName: HOST });
+  const button = page.locator("#compose-button");
+  const [popup] = await Promise.all([page.waitForEvent("popup"), button.click({ modifiers: ["Shift"] })]);
+  await getField(popup).waitFor();
+  expect(await popup.locator("html").getAttribute("lang")).toBe("fa-IR");
+});

@@ -40,6 +40,9 @@ export function handOver(request: ComposeRequest, receiver: Window): void {
 /** Opens a window that composes only this post. Nothing comes back when the browser blocks it. */
 export function openComposeWindow(request: ComposeRequest): Window | undefined {
   const address = getClientAddress("./compose/");
+  // A language that only the address names counts there, too.
+  const lang = new URLSearchParams(location.search).get("lang");
+  if (lang) address.searchParams.set("lang", lang);
   const width = Math.min(screen.width, 600);
   const height = Math.min(screen.height, 450);
   const left = Math.max(0, (screen.width - 600) / 2);
