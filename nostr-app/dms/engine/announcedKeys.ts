@@ -18,7 +18,8 @@ interface Refresh {
 
 /** One without a network has found nothing out. */
 const isOver = ({ atMs, startMs }: Refresh, pauseMs: number): boolean =>
-  Date.now() - atMs >= pauseMs || hasComeOnlineSince(startMs);
+  // The clock may be set back.
+  Math.abs(Date.now() - atMs) >= pauseMs || hasComeOnlineSince(startMs);
 
 export type AnnouncedKeys = ReturnType<typeof createAnnouncedKeys>;
 

@@ -344,19 +344,31 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => next.stored({ kinds: [1059] }), { timeout: 15_000 }).toHaveLength(2);
   });
 
-  test("a device that stays open listens where another one of the account has moved to", async () => {
-    const [home, next] = [getTestRelay("dm-own-moved-home"), getTestRelay("dm-own-moved-next")];
-    const ada = await startReadyDevice([home]);
-    const bo = await startReadyDevice([home]);
-    const tags = [["relay", next.url]];
-    const createdAt = Math.floor(Date.now() / 1000) + 1;
-    await home.publish(bo.person.sign({ kind: 10050, tags, created_at: createdAt }));
-    const now = Date.now;
-    vi.spyOn(Date, "now").mockImplementation(() => now() + 61_000);
-    document.dispatchEvent(new Event("visibilitychange"));
-    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "over here");
-    await expect.poll(() => bo.readTexts(ada), { timeout: 15_000 }).toEqual(["over here"]);
-  });
+  test.each(["after a while", "when its user comes back"])(
+    "a device that stays open listens where another one of the account has moved to: %s",
+    async (moment) => {
+      const [home, next] = ["home", "next"].map((name) =>
+        getTestRelay(`dm-own-moved-${name}-${moment.length}`),
+      );
+      if (!home || !next) throw new Error("Two relays are needed");
+      const setTimer = vi.spyOn(globalThis, "setTimeout");
+      const ada = await startReadyDevice([home]);
+      const bo = await startReadyDevice([home]);
+      const findTimers = () => setTimer.mock.calls.filter(([, delayMs]) => delayMs === 600_000);
+      await expect.poll(findTimers).toHaveLength(2);
+      const timers = findTimers();
+      setTimer.mockRestore();
+      const tags = [["relay", next.url]];
+      const createdAt = Math.floor(Date.now() / 1000) + 1;
+      await home.publish(bo.person.sign({ kind: 10050, tags, created_at: createdAt }));
+      const now = Date.now;
+      vi.spyOn(Date, "now").mockImplementation(() => now() + 61_000);
+      if (moment === "after a while") for (const [end] of timers) Reflect.apply(end, undefined, []);
+      else document.dispatchEvent(new Event("visibilitychange"));
+      await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "over here");
+      await expect.poll(() => bo.readTexts(ada), { timeout: 15_000 }).toEqual(["over here"]);
+    },
+  );
 
   test("what was written without a network goes out when it is back, also after a refresh", async () => {
     const relays = [getTestRelay("dm-tunnel")];
