@@ -18,16 +18,17 @@ const getEditPrefix = () => `edit ${getCurrentAccountKey()}#`;
 /** Under this key of its own storage a tab keeps what somebody has made of a post. */
 export const getEditKey = (postID: string) => getEditPrefix() + postID;
 
-/** The post that was being edited when this tab was loaded again, unless a copy of the tab goes on with it */
-export async function findInterruptedEdit(): Promise<string | undefined> {
+/** The posts that were being edited when this tab was loaded again, without those that a copy of the tab goes on with */
+export async function findInterruptedEdits(): Promise<string[]> {
   const prefix = attempt(getEditPrefix);
-  const keys = attempt(() => Object.keys(sessionStorage)) ?? [];
-  const key = prefix && keys.find((each) => each.startsWith(prefix));
-  const draft = key && session.getJSON(key, isRecord);
-  if (!prefix || !draft) return undefined;
+  if (!prefix) return [];
   const held = await getHeldDraftLocks();
-  const isHeld = held.includes(getDraftLockName(`${getCurrentAccountKey()}#${draft.uid}`));
-  return isHeld ? undefined : key.slice(prefix.length);
+  const isHeld = (key: string) => {
+    const uid = session.getJSON(key, isRecord)?.uid;
+    return held.includes(getDraftLockName(`${getCurrentAccountKey()}#${uid}`));
+  };
+  const keys = attempt(() => Object.keys(sessionStorage)) ?? [];
+  return keys.filter((key) => key.startsWith(prefix) && !isHeld(key)).map((key) => key.slice(prefix.length));
 }
 
 /** The current account's drafts that nobody is writing at this moment, in any tab. */
