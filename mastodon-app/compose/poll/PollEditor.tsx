@@ -1,6 +1,6 @@
 import { t } from "../../core/i18n/t.ts";
 import { getRelativeText } from "../../core/kit/dates/relativeText.ts";
-import { formatUnit } from "../../core/kit/numbers.ts";
+import { formatUnit, shortenNumber } from "../../core/kit/numbers.ts";
 import { type ComposePoll, isPollOver, POLL_DURATIONS } from "../form/fields.ts";
 import { SuggestionExpander } from "../text/SuggestionExpander.tsx";
 import "./PollEditor.css";
@@ -40,7 +40,7 @@ export function PollEditor(props: PollEditorProps) {
     <fieldset class="poll-editor" aria-label={t("Poll")}>
       <ol class="poll-choices">
         {options.map((option, place) => {
-          const label = t("Choice {0}", [place + 1]);
+          const label = t("Choice {0}", [shortenNumber(place + 1)]);
           return (
             <li key={place}>
               <SuggestionExpander keys=":" class="poll-choice">

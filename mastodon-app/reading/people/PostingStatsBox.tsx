@@ -10,13 +10,14 @@ function getPeriod({ total, daysSinceLastPost = 0 }: PostingStats): string {
   if (daysSinceLastPost >= YEAR_DAYS) {
     return t(
       "{0, plural, one {Last 1 post in the past year(s)} other {Last {1} posts in the past year(s)}}",
-      [total, total],
+      [total, shortenNumber(total)],
     );
   }
   const days = daysSinceLastPost;
+  const [totalText, daysText] = [shortenNumber(total), shortenNumber(days)];
   return t(
     "{0, plural, one {{1, plural, one {Last 1 post in the past 1 day} other {Last 1 post in the past {2} days}}} other {{3, plural, one {Last {4} posts in the past 1 day} other {Last {5} posts in the past {6} days}}}}",
-    [total, days, days, days, total, total, days],
+    [total, days, daysText, days, totalText, totalText, daysText],
   );
 }
 

@@ -59,7 +59,7 @@ function Tab({ item }: { item: ShortcutItem }) {
         {...(hasMore && longPress)}
       >
         <ShortcutPicture item={item} size="xl" />
-        <span class="clip">
+        <span class="clip" dir="auto">
           <ShortcutTitle title={title} />
           {subtitle && (
             <>
