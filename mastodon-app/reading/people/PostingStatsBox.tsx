@@ -2,6 +2,7 @@ import { supportsNativeQuote } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { shortenNumber } from "../../core/kit/numbers.ts";
 import type { PostingStats } from "./postingStats.ts";
 
 const YEAR_DAYS = 365;

@@ -88,7 +88,9 @@ export function CalendarBar({ year, month, monthsWithPosts, postType }: Calendar
           ) : (
             <Heatmap summary={summary} />
           )}
-          <small>{summary.count} posts</small>
+          <small>
+            <bdi>{summary.count} posts</bdi>
+          </small>
         </Link>
       ))}
     </div>

@@ -87,7 +87,7 @@ const YearTitle = ({ year, month, count, search }: YearHeaderProps & { year: num
       {count !== undefined && (
         <small>
           {month === undefined ? "" : `${formatMonth(month)} – `}
-          {count} posts
+          <bdi>{count} posts</bdi>
         </small>
       )}
     </h1>
