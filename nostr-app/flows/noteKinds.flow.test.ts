@@ -1,5 +1,3 @@
-import { mkdir, writeFile } from "node:fs/promises";
-import { resolve } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
@@ -7,7 +5,6 @@ import { getClient, openClient } from "../../tools/flow.ts";
 import { findLayoutFaults } from "../shell/kitPage/findLayoutFaults.ts";
 import { loadLetters } from "./letters.ts";
 
-const pictures = resolve(import.meta.dirname, "../../test-results/noteKinds");
 const FEEDS = ["Words", "Media", "Things", "Answers", "Hostile"];
 const WIDTHS = [390, 820, 1280];
 
@@ -29,31 +26,15 @@ async function read(page: Page, feed: string): Promise<void> {
   await page.goto(`/kit/notes?${feed}`, { waitUntil: "commit" });
   await page.locator(".note-kit").first().waitFor();
   await page.evaluate(async () => {
+    await new Promise(requestAnimationFrame);
     for (const note of document.querySelectorAll(".note-kit > *")) {
+      const { top, bottom } = note.getBoundingClientRect();
+      // In sight together with one before it.
+      if (top >= 0 && bottom <= innerHeight) continue;
       note.scrollIntoView();
       await new Promise(requestAnimationFrame);
     }
   });
-}
-
-/** The whole feed, however long it is, with the heights that pictures have in a window of ordinary size. */
-async function takePicture(page: Page, name: string): Promise<void> {
-  const box = await page.evaluate(() => {
-    const notes = [...document.querySelectorAll(".note-kit")].map((group) => group.getBoundingClientRect());
-    const height = notes.reduce((sum, group) => sum + group.height, 0);
-    const { style } = document.documentElement;
-    style.setProperty("--vh", `${height + 200}px`, "important");
-    // The browser takes the window's width away for a moment, and each letter would get a line of its own.
-    style.minWidth = `${innerWidth}px`;
-    scrollTo(0, 0);
-    const { x = 0, y = 0, width = 0 } = document.querySelector(".note-kit")?.getBoundingClientRect() ?? {};
-    return { x, y, width, height: Math.min(height, 16_000) };
-  });
-  const devTools = await page.context().newCDPSession(page);
-  const clip = { ...box, scale: 1 };
-  const { data } = await devTools.send("Page.captureScreenshot", { captureBeyondViewport: true, clip });
-  await mkdir(pictures, { recursive: true });
-  await writeFile(resolve(pictures, `${name}.png`), Buffer.from(data, "base64"));
 }
 
 test.each(WIDTHS.flatMap((width) => FEEDS.map((feed) => [feed, width] as const)))(
@@ -62,7 +43,6 @@ test.each(WIDTHS.flatMap((width) => FEEDS.map((feed) => [feed, width] as const))
     const { page, errors } = await prepare(width, "always");
     await read(page, feed);
     await loadLetters(page);
-    await page.addStyleTag({ content: ".bottom-bar { display: none }" });
     // What a long note hides loads when somebody opens it.
     const shown = ":is(.collapsible:not([data-cut]), .note-kit-full)";
     await expect.poll(() => page.locator(`${shown} img[data-pending]`).count()).toBe(0);
@@ -76,11 +56,9 @@ test.each(WIDTHS.flatMap((width) => FEEDS.map((feed) => [feed, width] as const))
       .locator(".note-author-name")
       .evaluateAll((names) => names.filter(({ clientWidth }) => clientWidth === 0).length);
     expect.soft(hiddenNames).toBe(0);
-    for (const colorScheme of ["light", "dark"] as const) {
-      await page.emulateMedia({ colorScheme });
-      await page.locator(`html.${colorScheme}`).waitFor();
-      await takePicture(page, `${feed}-${width}-${colorScheme}`);
-    }
+    await page.emulateMedia({ colorScheme: "dark" });
+    await page.locator("html.dark").waitFor();
+    await page.evaluate(() => new Promise(requestAnimationFrame));
     expect(errors).toEqual([]);
   },
 );
