@@ -121,3 +121,14 @@ test("a window speaks the language of its page, also where only the address name
   await getField(popup).waitFor();
   expect(await popup.locator("html").getAttribute("lang")).toBe("fa-IR");
 });
+
+test("what the answered post leads to opens beside the window, in the client", async () => {
+  const page = await openClient({ account: "juno", hostName: HOST });
+  await page.locator("#home-page .timeline-item").first().click();
+  await getHero(page).locator(".reply-button").click();
+  const [popup] = await Promise.all([page.waitForEvent("popup"), popOut(page)]);
+  const author = popup.locator(".compose-preview .name-text").first();
+  const [beside] = await Promise.all([popup.waitForEvent("popup"), author.click()]);
+  await beside.locator(".account-info").waitFor();
+  expect([new URL(beside.url()).pathname, await getField(popup).count()]).toEqual(["/", 1]);
+});
