@@ -381,9 +381,13 @@ test("a phone that ends the client leaves the answer an answer, with its card, a
   await userEvent.hover(page.getByText("Message 3"));
   await userEvent.click(button("Message actions").last());
   await userEvent.click(button("Reply"));
+  const preview = () => document.querySelector(".chat-input-area")?.textContent;
+  await vi.waitFor(() => expect(preview()).toContain("Message 3"));
+  // Before a word of it was written, too.
+  await restart();
+  await vi.waitFor(() => expect(preview()).toContain("Message 3"));
   await userEvent.click(field());
   await userEvent.keyboard("https://bsky.app/profile/did:plc:ana/post/theirs look");
-  const preview = () => document.querySelector(".chat-input-area")?.textContent;
   await vi.waitFor(() => expect(preview()).toMatch(/Message 3.*ana\/theirs.*look/s));
 
   await restart();

@@ -123,7 +123,7 @@ export class MessageComposer {
     // Empty when it is on its way.
     if (field?.text !== "" || text === "") return;
     const kept = readUnsent<KeptStaging>(`staged/${convoId}`);
-    if (kept && (text || kept.embedUrl)) {
+    if (kept) {
       this.#unanswered = kept.unanswered;
       for (const link of kept.rejectedLinks) this.rejectedRecordLinks.add(link);
       this.#stageReply(kept.reply);
