@@ -280,7 +280,8 @@ describe("sending", () => {
   test("a press shows that it sends while the newest rules are asked for, and can be cancelled until then", async () => {
     const $type = "app.bsky.actor.defs#postInteractionSettingsPref";
     const getPreferences = vi.fn(async (): Promise<object[]> => [{ $type, threadgateAllowRules: [] }]);
-    const composer = openComposer({ api: { getPreferences } });
+    const getLabelers = (dids: string[]) => (dids.includes("did:plc:silent") ? new Promise(() => {}) : []);
+    const composer = openComposer({ api: { getPreferences, getLabelers } });
     const sends = watchSends(composer);
     await composer.dataLayer.preferencesProvider.requirePreferences();
     await type("Mine");
@@ -298,14 +299,17 @@ describe("sending", () => {
     const late = await press();
     await userEvent.click(button("Cancel"));
     await userEvent.click(button("Keep editing"));
-    await expect.element(button("Post")).toBeDisabled();
-    late.release([]);
-    await expect.element(button("Post")).toBeEnabled();
-    expect(sends).toEqual([]);
-
+    // The next press needs no answer to the cancelled one.
     const threadgateAllow = [{ $type: "app.bsky.feed.threadgate#followerRule" }];
-    (await press()).release([{ $type, threadgateAllowRules: threadgateAllow }]);
-    await vi.waitFor(() => expect(sends[0]).toMatchObject({ threadgateAllow }));
+    const next = await press();
+    late.release([]);
+    // Whom another device has asked to label posts, and who never answers, has no say in it.
+    const labelers = [{ did: "did:plc:silent" }];
+    next.release([
+      { $type, threadgateAllowRules: threadgateAllow },
+      { $type: "app.bsky.actor.defs#labelersPref", labelers },
+    ]);
+    await vi.waitFor(() => expect(sends).toMatchObject([{ threadgateAllow }]));
   });
 
   test("empty posts at the end go unasked, one in between after a question", async () => {

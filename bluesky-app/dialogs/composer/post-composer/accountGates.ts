@@ -1,3 +1,4 @@
+import { Preferences } from "../../../dataLayer/preferences.ts";
 import type { Composer } from "./composer.ts";
 import { NO_GATES, type ThreadGates } from "./composition.ts";
 
@@ -7,7 +8,8 @@ import { NO_GATES, type ThreadGates } from "./composition.ts";
  */
 export async function loadGates({ composition, dataLayer, replyTo }: Composer): Promise<ThreadGates> {
   if (composition.gates !== NO_GATES) return composition.gates;
-  const preferences = await dataLayer.preferencesProvider.requirePreferences({ fresh: true });
+  // Without their labelers, which can take long to answer and have no say in this.
+  const preferences = new Preferences(await dataLayer.api.getPreferences(), []);
   const { threadgateAllowRules, postgateEmbeddingRules } = preferences.getPostInteractionSettings();
   return {
     // Who may answer a reply is up to whoever began the thread.

@@ -256,7 +256,9 @@ test.each([
       await userEvent.click(page.getByRole("button", { name: answer, exact: true }).last());
       await sending;
       expect(sends).toHaveLength(count);
+      if (answer === "Cancel") await type("!");
     }
+    expect(texts()).toEqual(["One!"]);
     Object.assign(composer.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
     await publishThread(composer.dataLayer, sends[0]!);
     await vi.waitFor(() => expect(composer.isConnected).toBe(false));
@@ -264,21 +266,29 @@ test.each([
   },
 );
 
-test("a draft whose saving got no answer goes with the post, too", async () => {
-  const createDraft = async (draft: never) => {
-    await server.operations.createDraft(draft);
-    throw createOutage();
-  };
-  const composer = createDevice("phone").open({ createDraft });
-  const sends = watchSends(composer);
-  await type("One");
-  await composer.saving.saveDraft();
-  expect(server.drafts).toHaveLength(1);
-  await composer.sending.send();
-  Object.assign(composer.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
-  await publishThread(composer.dataLayer, sends[0]!);
-  await vi.waitFor(() => expect(server.drafts).toEqual([]));
-});
+test.each(["createDraft", "updateDraft"] as const)(
+  "a draft whose saving got no answer goes with the post, too: %s",
+  async (name) => {
+    const write = async (...written: [never, never]) => {
+      await server.operations[name](...written);
+      throw createOutage();
+    };
+    const composer = createDevice("phone").open({ [name]: write });
+    const sends = watchSends(composer);
+    await type("One");
+    await composer.saving.saveDraft();
+    composer.focusActivePost();
+    if (name === "updateDraft") {
+      await type(" two");
+      await composer.saving.saveDraft();
+    }
+    expect(server.drafts.map(({ draft }) => draft.posts[0]?.text)).toEqual(texts());
+    await composer.sending.send();
+    Object.assign(composer.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
+    await publishThread(composer.dataLayer, sends[0]!);
+    await vi.waitFor(() => expect(server.drafts).toEqual([]));
+  },
+);
 
 test.each([
   ["goes when it says what was sent", "", "One", []],

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../../core/page/scrollLocks.ts";
 import { readUnsent } from "../../../core/utils.ts";
+import { frames } from "../../../ui/testKit.ts";
 import type { PostComposer } from "../post-composer.ts";
 import type { KeptThread } from "./keptThread.ts";
 import { publishThread } from "./publishing.ts";
@@ -88,6 +89,21 @@ test("a draft that was being edited is still that draft, with its pictures and i
   Object.assign(second.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
   await publishThread(second.dataLayer, sends[0]!);
   await vi.waitFor(() => expect(server.drafts).toEqual([]));
+});
+
+test("pictures without a word are kept also by a page that is ended before they are back", async () => {
+  const first = open();
+  const [post] = first.composition.posts;
+  await first.media.addMediaFiles(post!.id, [makeImage()]);
+  await first.saving.saveDraft();
+  first.composition.editPost(post!.id, { labels: null });
+  await vi.waitFor(() => expect(readUnsent<KeptThread>("thread")?.draft?.id).toBe("draft-1"));
+  const readBlob = vi.spyOn(mediaStore, "readBlob").mockReturnValue(new Promise(() => {}));
+  const second = await reload(first, "");
+  await frames();
+  readBlob.mockRestore();
+  const third = await reload(second, "");
+  await vi.waitFor(() => expect(third.composition.posts[0]?.images).toHaveLength(1));
 });
 
 test("a draft that was deleted while it was open here is nowhere else, and kept", async () => {

@@ -69,5 +69,7 @@ export function keepThread({ composition, replyTo, replyRoot }: Composer): void 
     tries: form.tries,
   };
   const isUnsaved = composition.isDirty || composition.$isSavingDraft.get();
-  keepUnsent("thread", isUnsaved && composition.hasContent() ? kept : null);
+  // A thread of pictures alone is empty until they are back.
+  const hasContent = composition.hasContent() || composition.$isRestoringDraft.get();
+  keepUnsent("thread", isUnsaved && hasContent ? kept : null);
 }

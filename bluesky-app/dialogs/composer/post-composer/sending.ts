@@ -14,7 +14,7 @@ import { keepTries } from "./sentTries.ts";
 import "./publishing.ts";
 import type { PostView } from "../../../core/wire.ts";
 import type { Composer } from "./composer.ts";
-import type { ThreadGates } from "./composition.ts";
+import type { HeldDraft, ThreadGates } from "./composition.ts";
 import type { ComposerMedia } from "./media.ts";
 import { explainExcess, type PostState, postHasContent } from "./postState.ts";
 
@@ -75,6 +75,8 @@ interface Attempt {
   controller: AbortController;
   /** What had been edited when it began. */
   editCount: number;
+  /** From here on the thread can arrive although it is cancelled. */
+  isHandedOver: boolean;
   /** The thread is written and the composer on its way out, still saying that it sends. */
   isClosing: boolean;
 }
@@ -139,9 +141,8 @@ export class Sending {
   }
 
   /** Whoever went on with the draft on another device may have posted it there. */
-  async #confirmDraft(signal: AbortSignal): Promise<boolean> {
+  async #confirmDraft(held: HeldDraft | null, signal: AbortSignal): Promise<boolean> {
     const composition = this.#composition;
-    const held = await findHeldDraft(this.#composer);
     if (composition.draft && !held) {
       return confirmModal("This draft has been posted, deleted or changed on another device since.", {
         title: "Post it all the same?",
@@ -149,8 +150,8 @@ export class Sending {
         signal,
       });
     }
-    // Saved without an answer: it goes with the thread, too.
-    if (held && !composition.draft) composition.markSaved(held.id, held.draft);
+    // What was saved without an answer goes with the thread, too.
+    if (held) composition.markSaved(held.id, held.draft);
     return true;
   }
 
@@ -162,26 +163,32 @@ export class Sending {
     const attempt: Attempt = {
       controller: new AbortController(),
       editCount: composition.editCount,
+      isHandedOver: false,
       isClosing: false,
     };
     this.#attempt = attempt;
     composition.$errorMessage.set(null);
     composition.$isSending.set(true);
+    const { signal } = attempt.controller;
     try {
-      const { signal } = attempt.controller;
-      const gates = await loadGates(this.#composer);
-      if (!signal.aborted && (await this.#confirmDraft(signal)) && !signal.aborted) {
+      const [gates, held] = await Promise.all([loadGates(this.#composer), findHeldDraft(this.#composer)]);
+      const isWanted = !signal.aborted && (await this.#confirmDraft(held, signal));
+      if (signal.aborted) return;
+      if (isWanted) {
         this.#handOver(attempt, posts, gates);
         return;
       }
+      this.#onSettled(attempt);
+      this.#composer.focusActivePost();
     } catch (error) {
       console.error("Could not load who may reply", error);
       this.#onError(attempt, error);
+      this.#onSettled(attempt);
     }
-    this.#onSettled(attempt);
   }
 
   #handOver(attempt: Attempt, posts: readonly PostState[], gates: ThreadGates): void {
+    attempt.isHandedOver = true;
     const composition = this.#composition;
     const { replyTo, replyRoot } = this.#composer;
     const getPublishedDraft = () => this.#getPublishedDraft(attempt);
@@ -253,10 +260,12 @@ export class Sending {
 
   /** Once the thread is being written, it can no longer be stopped. */
   _cancelSend(): void {
-    if (!this.#attempt) return;
-    this.#attempt.controller.abort();
+    const attempt = this.#attempt;
+    if (!attempt) return;
+    attempt.controller.abort();
     this.#composition.$isSending.set(false);
-    this.#composition.$isCancellingSend.set(true);
+    if (attempt.isHandedOver) this.#composition.$isCancellingSend.set(true);
+    else this.#attempt = null;
   }
 
   /** Without a composer nobody waits for the thread. */
