@@ -4,6 +4,7 @@ import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { createKey, finalizeEvent, getPublicKey } from "../../practice/nostr/signing.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import { getPerson } from "./accountSamples.ts";
 import { payElsewhere } from "./payElsewhere.ts";
 
 const getRelayUrl = () => getClient<NostrNetwork>().urls.relays.ordinary ?? "";
@@ -21,8 +22,8 @@ async function publish(
   return event;
 }
 
-const openNote = ({ id }: { id: string }) =>
-  openClient({ account: "juno", path: `/notes/${neventEncode({ id, relays: [getRelayUrl()] })}` });
+const toNote = ({ id }: { id: string }) => `/notes/${neventEncode({ id, relays: [getRelayUrl()] })}`;
+const openNote = (note: { id: string }) => openClient({ account: "juno", path: toNote(note) });
 
 test("a vote counts at once, and is still there after a reload", async () => {
   const options = ["Gate", "Kettle"].map((label) => ["option", label, label]);
@@ -59,6 +60,23 @@ test("a zap that is paid with another wallet shows under the note, once", async 
   await page.reload({ waitUntil: "commit" });
   await zap.waitFor();
   expect(await zap.count()).toBe(1);
+});
+
+test("an invoice that the connected wallet refuses is paid by another one, which finds its code on the screen", async () => {
+  const page = await openClient({ account: "ferry", path: "/settings/wallet" });
+  await page.getByText("Connect wallet via NWC").click();
+  await page.getByText("NWC", { exact: true }).click();
+  await page.locator("bc-modal input").fill(getPerson("ferry").walletUrl ?? "");
+  await page.locator("bc-modal").getByText("Connect", { exact: true }).click();
+  await page.getByRole("button", { name: "Disconnect Wallet" }).waitFor({ state: "attached" });
+
+  await page.goto(toNote(await publish("edda", 1, "The shutter is open.")));
+  await page.locator(".zap-button:enabled").first().click();
+  await page.getByLabel("Comment").fill("For the shutter");
+  await page.getByRole("button", { name: "Zap 21 sats" }).click();
+  await page.getByText("Scan to Pay").waitFor();
+  await payElsewhere(page);
+  await page.locator(".zap-chip", { hasText: "For the shutter" }).waitFor();
 });
 
 test("the keyboard gets from a zap into the payment, stays there, and goes on where it was", async () => {

@@ -1,11 +1,12 @@
-import type { PaymentMethods } from "@getalby/bitcoin-connect";
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { ClientService } from "../client/clientService.ts";
 import { parseZapReceipt } from "../events/zapReceipt.ts";
+import { fireAndForget } from "../util/fireAndForget.ts";
 import { readText } from "../util/readText.ts";
 import { fetchJson } from "./fetchJson.ts";
+import { showInvoiceCode } from "./showInvoiceCode.ts";
 import type { ZapInvoice } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
 
@@ -101,7 +102,7 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
     invoice: ZapInvoice,
     onInvoiceReady?: () => void,
     place?: ReceiptPlace,
-    paymentMethods?: PaymentMethods,
+    needsOtherWallet = false,
   ): Promise<PaymentResult | null> {
     const kit = await loadKit();
     onInvoiceReady?.();
@@ -113,10 +114,11 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
       };
       const { setPaid } = kit.launchPaymentModal({
         invoice: invoice.pr,
-        ...(paymentMethods && { paymentMethods }),
+        ...(needsOtherWallet && { paymentMethods: "external" }),
         onPaid: ({ preimage }) => end({ preimage, invoice: invoice.pr }),
         onCancelled: () => end(null),
       });
+      if (needsOtherWallet) fireAndForget(showInvoiceCode);
       if (place) {
         stopWatching = watchPayment(invoice, place, (preimage) => {
           stopWatching();
@@ -153,7 +155,7 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
       } catch (error) {
         if (!isRefusal(error)) return explainFailure(error);
         // Another wallet may have enough. Whoever closes the invoice unpaid reads why the own one has not paid.
-        const result = await showInvoice(invoice, onInvoiceReady, place, "external");
+        const result = await showInvoice(invoice, onInvoiceReady, place, true);
         if (!result) throw error;
         return result;
       }

@@ -15,6 +15,8 @@ const METHODS = [
   "list_transactions",
 ];
 const START_MILLI_SATS = 250_000_000;
+/** Whose wallet refuses to pay. */
+const PENNILESS = "ferry";
 
 class WalletError extends Error {
   readonly code: string;
@@ -66,8 +68,10 @@ export class Wallet {
   connect(name: string, address?: string): string {
     const secret = createKey(`wallet connection of ${name}`);
     const pubkey = getPublicKey(secret);
-    if (!this.#purses.has(pubkey))
-      this.#purses.set(pubkey, { name, milliSats: START_MILLI_SATS, transactions: [] });
+    if (!this.#purses.has(pubkey)) {
+      const milliSats = name === PENNILESS ? 0 : START_MILLI_SATS;
+      this.#purses.set(pubkey, { name, milliSats, transactions: [] });
+    }
     const query = new URLSearchParams({
       relay: this.#relayUrl,
       secret: Buffer.from(secret).toString("hex"),
