@@ -76,6 +76,7 @@ test("a vote that only the poll's relays take is not called failed", async () =>
   const poll = createFakeEvent({ id: "7".repeat(64), kind: 1068, tags });
   const ballots: NostrEvent[] = [];
   vi.spyOn(clientService, "fetchEvents").mockImplementation(async (urls, _, options) => {
+    for (const ballot of ballots) options?.onevent?.(ballot);
     for (const url of urls) options?.onanswer?.(url);
     return ballots;
   });
