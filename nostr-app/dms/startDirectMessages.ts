@@ -1,13 +1,11 @@
 import { provideAccountServices } from "../accounts/accountServices.ts";
 import { provideConversations } from "../providers/notifications/useDmUnreadCount.ts";
+import { askUntilAnswered } from "../services/util/askUntilAnswered.ts";
 import { fetchCode } from "../services/util/fetchCode.ts";
 import { afterFirstNotes } from "../services/util/firstNotes.ts";
 import { runWhenIdle } from "../services/util/runWhenIdle.ts";
-import { untilOnline } from "../services/util/untilOnline.ts";
 import type { DmService } from "./engine/dmService.ts";
 import type { EncryptionKeyService } from "./keys/encryptionKeyService.ts";
-
-const RETRY_AFTER_MS = 30_000;
 
 interface Services {
   dmService: DmService;
@@ -38,20 +36,7 @@ export function loadDmServices(): Promise<Services> {
   return loading;
 }
 
-/** Without a network at first they load once it is back: messages must arrive without a reload. */
-async function loadUntilThere(isWanted: () => boolean): Promise<Services | undefined> {
-  while (isWanted()) {
-    try {
-      return loaded ?? (await loadDmServices());
-    } catch (error) {
-      console.error("[DM] the code for private messages could not be loaded:", error);
-      await untilOnline(RETRY_AFTER_MS);
-    }
-  }
-  return undefined;
-}
-
-let currentStart = 0;
+let currentStart = new AbortController();
 /** The badge of the messages. It stays whoever is logged in, while the engine forgets its listeners with each account. */
 const badgeListeners = new Set<() => void>();
 const tellBadges = () => {
@@ -60,14 +45,18 @@ const tellBadges = () => {
 
 provideAccountServices({
   startDirectMessages: async (pubkey, keypair) => {
-    const start = ++currentStart;
     // Somebody else may log in meanwhile.
-    const isCurrent = () => start === currentStart;
-    const services = await loadUntilThere(isCurrent);
-    if (isCurrent()) await services?.dmService.init(pubkey, keypair);
+    currentStart.abort();
+    currentStart = new AbortController();
+    // Without a network at first they load once it is back: messages must arrive without a reload.
+    const services = await askUntilAnswered(async () => loaded ?? (await loadDmServices()), {
+      signal: currentStart.signal,
+      onFailure: (error) => console.error("[DM] the code for private messages could not be loaded:", error),
+    });
+    await services?.dmService.init(pubkey, keypair);
   },
   stopDirectMessages: () => {
-    currentStart += 1;
+    currentStart.abort();
     loaded?.dmService.destroy();
     loaded?.dmService.onDataChanged(tellBadges);
   },

@@ -6,9 +6,9 @@ import {
 } from "../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { loadEmojiCatalog } from "../../services/emoji/emojiCatalog.ts";
+import { askUntilAnswered } from "../../services/util/askUntilAnswered.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
-import { untilLoaded } from "../../services/util/untilLoaded.ts";
 import { LazyExpressionPicker, loadExpressionPicker } from "../emoji/LazyExpressionPicker.tsx";
 import { loadComposerBody } from "./loadComposerBody.ts";
 import { PostEditor } from "./PostEditor.tsx";
@@ -24,7 +24,7 @@ function usePreparedEditor(): void {
   const { pubkey } = useNostr();
   const isNeeded = pubkey !== null;
   useEffect(() => {
-    if (isNeeded) runAfterFirstNotes(() => PARTS.forEach((load) => void untilLoaded(load)));
+    if (isNeeded) runAfterFirstNotes(() => PARTS.forEach((load) => void askUntilAnswered(load)));
   }, [isNeeded]);
 }
 

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { untilOnline } from "../../services/util/untilOnline.ts";
+import { askUntilAnswered } from "../../services/util/askUntilAnswered.ts";
 
-const RETRY_AFTER_MS = 30_000;
 /** After so long without an answer somebody wants to know what is the matter. */
 const PATIENCE_MS = 15_000;
 
@@ -39,22 +38,12 @@ export function useFeedRequests<T>({ owner, version, load, first }: FeedRequests
     if (known.current?.owner === owner && known.current.version === version) return;
     known.current = undefined;
     const ended = new AbortController();
-    const { signal } = ended;
     setLateOwner(null);
     const timer = setTimeout(() => setLateOwner(owner), PATIENCE_MS);
-    async function find(wantedOwner: string): Promise<void> {
-      while (!signal.aborted) {
-        try {
-          const value = await loadLatest(wantedOwner);
-          if (!signal.aborted) setFound({ owner: wantedOwner, value });
-          return;
-        } catch (error) {
-          console.error("[feed] could not find out whom to ask:", error);
-          await untilOnline(RETRY_AFTER_MS, signal);
-        }
-      }
-    }
-    void find(owner);
+    void askUntilAnswered(async () => ({ owner, value: await loadLatest(owner) }), {
+      signal: ended.signal,
+      onFailure: (error) => console.error("[feed] could not find out whom to ask:", error),
+    }).then((answer) => answer && setFound(answer));
     return () => {
       ended.abort();
       clearTimeout(timer);

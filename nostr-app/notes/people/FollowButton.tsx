@@ -1,7 +1,9 @@
 import { type PointerEvent, useState } from "react";
 import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Question } from "../../ui/overlays/Question.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
@@ -12,7 +14,8 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
   const t = useMessages();
   const { pubkey: ownPubkey, checkLogin } = useNostr();
   const { followingSet, follow, unfollow } = useFollowList();
-  const [isUpdating, setIsUpdating] = useState(false);
+  const runName = `follow ${ownPubkey} ${pubkey}`;
+  const isUpdating = useIsRunning(runName);
   const [isHovered, setIsHovered] = useState(false);
   const [isAsking, setIsAsking] = useState(false);
   if (!ownPubkey || pubkey === ownPubkey) return null;
@@ -20,14 +23,9 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
   const isFollowed = followingSet.has(pubkey);
   const isLeaving = isFollowed && isHovered;
 
-  async function update(change: (pubkey: string) => Promise<void>) {
-    setIsUpdating(true);
+  function update(change: (pubkey: string) => Promise<void>) {
     setIsHovered(false);
-    try {
-      await checkLogin(() => change(pubkey));
-    } finally {
-      setIsUpdating(false);
-    }
+    void checkLogin(() => runOnce(runName, () => change(pubkey)));
   }
   /** The pointer that has just pressed "Follow", and rests there, doesn't ask to unfollow. */
   function handlePointerMove({ pointerType, movementX, movementY }: PointerEvent) {

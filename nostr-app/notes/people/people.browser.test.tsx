@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Username } from "../../accounts/people/Username.tsx";
+import { FollowListContext } from "../../providers/contexts/FollowListContext.ts";
 import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
@@ -13,6 +14,7 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, corvaneTranslateService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { FollowButton } from "./FollowButton.tsx";
 import { ProfileAbout } from "./ProfileAbout.tsx";
 import { ProfileOptions } from "./ProfileOptions.tsx";
 import { SilentPaymentBadge, shortenPaymentAddress } from "./SilentPaymentBadge.tsx";
@@ -116,4 +118,22 @@ test("an address that is too long for a code can still be copied", async () => {
   await page.getByRole("button", { name: "Silent Payment" }).click();
   await expect.poll(() => logError.mock.calls.length).toBeGreaterThan(0);
   await expect.element(page.getByRole("button", { name: "sp1qqqqqqqqq...qqqqqq" })).toBeVisible();
+});
+
+test("two buttons for one person know of each other: nobody is followed twice", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const follow = vi.fn(() => promise);
+  await draw(
+    <FollowListContext value={{ followingSet: new Set(), follow, unfollow: async () => {} }}>
+      <FollowButton pubkey={ADA} />
+      <FollowButton pubkey={ADA} />
+    </FollowListContext>,
+    { pubkey: BEN, checkLogin: async (action) => action?.() },
+  );
+  const buttons = page.getByRole("button");
+  await buttons.first().click();
+  await expect.element(buttons.last()).toHaveAttribute("aria-busy", "true");
+  expect(follow).toHaveBeenCalledOnce();
+  resolve();
+  await expect.element(buttons.last()).toHaveAttribute("aria-busy", "false");
 });

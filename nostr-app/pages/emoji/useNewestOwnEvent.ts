@@ -2,9 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { useEffect, useState } from "react";
 import { readNewestOwnEvent } from "../../providers/readNewestOwnEvent.ts";
 import type { ReplaceableKey } from "../../services/client/lookups/replaceableKeys.ts";
-import { untilOnline } from "../../services/util/untilOnline.ts";
-
-const RETRY_DELAY_MS = 30_000;
+import { askUntilAnswered } from "../../services/util/askUntilAnswered.ts";
 
 /**
  * The version from which somebody can begin to edit, null where there is none. Nothing until the relays have said so:
@@ -15,21 +13,14 @@ export function useNewestOwnEvent({ pubkey, kind, d }: ReplaceableKey) {
   const [isLate, setIsLate] = useState(false);
   useEffect(() => {
     const ended = new AbortController();
-    const { signal } = ended;
-    async function load(): Promise<void> {
-      while (!signal.aborted) {
-        try {
-          const event = await readNewestOwnEvent({ pubkey, kind, ...(d !== undefined && { d }) });
-          if (!signal.aborted) setNewest(event);
-          return;
-        } catch (error) {
-          console.warn("[emoji] the newest version could not be asked for:", error);
-          if (!signal.aborted) setIsLate(true);
-          await untilOnline(RETRY_DELAY_MS, signal);
-        }
-      }
-    }
-    load();
+    const ask = () => readNewestOwnEvent({ pubkey, kind, ...(d !== undefined && { d }) });
+    void askUntilAnswered(ask, {
+      signal: ended.signal,
+      onFailure(error) {
+        console.warn("[emoji] the newest version could not be asked for:", error);
+        setIsLate(true);
+      },
+    }).then((event) => event !== undefined && setNewest(event));
     return () => ended.abort();
   }, [pubkey, kind, d]);
   return { newest, isLate };

@@ -5,7 +5,9 @@ import { getMuteActions } from "../../notes/options/noteActions.ts";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../../ui/menus/DropdownMenu.tsx";
 import { Drawer, DrawerContent, DrawerTrigger } from "../../ui/overlays/Drawer.tsx";
@@ -18,7 +20,8 @@ export function MuteButton({ pubkey }: { pubkey: string }) {
   const { isSmallScreen } = useScreenSize();
   const { pubkey: ownPubkey, checkLogin } = useNostr();
   const muteList = useMuteList();
-  const [isBusy, setIsBusy] = useState(false);
+  const runName = `mute ${ownPubkey} ${pubkey}`;
+  const isBusy = useIsRunning(runName);
   const [isOpen, setIsOpen] = useState(false);
   if (!ownPubkey || pubkey === ownPubkey) return null;
 
@@ -26,17 +29,8 @@ export function MuteButton({ pubkey }: { pubkey: string }) {
   const actions = getMuteActions(pubkey, muteList).map((action) => ({
     ...action,
     isFirst: false,
-    run: () => change(action.run),
+    run: () => checkLogin(() => runOnce(runName, async () => action.run?.())),
   }));
-
-  async function change(run: (() => unknown) | undefined) {
-    setIsBusy(true);
-    try {
-      await checkLogin(run);
-    } finally {
-      setIsBusy(false);
-    }
-  }
   const button = (
     <Button
       variant={isMuted ? "secondary" : "destructive"}

@@ -1,11 +1,13 @@
 import { Eye, Lock } from "lucide-react";
-import { useState } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { Nip05 } from "../../notes/people/Nip05.tsx";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { MuteButton } from "./MuteButton.tsx";
@@ -34,16 +36,14 @@ export function MuteListItem({ pubkey }: { pubkey: string }) {
 
 function MuteTypeButton({ pubkey }: { pubkey: string }) {
   const t = useMessages();
+  const { pubkey: ownPubkey } = useNostr();
   const { getMuteType, switchToPublicMute, switchToPrivateMute, changing } = useMuteList();
-  const [isBusy, setIsBusy] = useState(false);
+  const runName = `mute type ${ownPubkey} ${pubkey}`;
+  const isBusy = useIsRunning(runName);
   const type = getMuteType(pubkey);
   if (!type && !isBusy) return null;
 
-  async function handleClick() {
-    setIsBusy(true);
-    await (type === "private" ? switchToPublicMute : switchToPrivateMute)(pubkey);
-    setIsBusy(false);
-  }
+  const change = type === "private" ? switchToPublicMute : switchToPrivateMute;
   const title = t(type === "private" ? "Mute user publicly" : "Mute user privately");
   return (
     <Button
@@ -55,7 +55,7 @@ function MuteTypeButton({ pubkey }: { pubkey: string }) {
       aria-label={title}
       aria-busy={isBusy}
       disabled={isBusy || changing}
-      onClick={handleClick}
+      onClick={() => runOnce(runName, () => change(pubkey))}
     >
       {isBusy ? <Spinner /> : type === "private" ? <Lock aria-hidden /> : <Eye aria-hidden />}
     </Button>

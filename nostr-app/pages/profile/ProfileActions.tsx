@@ -1,12 +1,13 @@
 import { MessageCircle, Star } from "lucide-react";
-import { useState } from "react";
 import { useCanStartDm } from "../../dms/useCanStartDm.ts";
 import { FollowButton } from "../../notes/people/FollowButton.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { usePinnedUsers } from "../../providers/contexts/PinnedUsersContext.ts";
+import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { Profile } from "../../services/events/profile.ts";
 import { toDm, toProfileEditor } from "../../services/links.ts";
+import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
@@ -64,17 +65,10 @@ function PinUserButton({ pubkey }: { pubkey: string }) {
   const t = useMessages();
   const { pubkey: ownPubkey, checkLogin } = useNostr();
   const { isPinned, togglePin } = usePinnedUsers();
-  const [isBusy, setIsBusy] = useState(false);
+  const runName = `pin ${ownPubkey} ${pubkey}`;
+  const isBusy = useIsRunning(runName);
   if (!ownPubkey) return null;
 
-  async function handleClick() {
-    setIsBusy(true);
-    try {
-      await checkLogin(() => togglePin(pubkey));
-    } finally {
-      setIsBusy(false);
-    }
-  }
   const title = t(isPinned(pubkey) ? "Unfollow Special" : "Special Follow");
   return (
     <Button
@@ -86,7 +80,7 @@ function PinUserButton({ pubkey }: { pubkey: string }) {
       aria-pressed={isPinned(pubkey)}
       aria-busy={isBusy}
       disabled={isBusy}
-      onClick={handleClick}
+      onClick={() => checkLogin(() => runOnce(runName, () => togglePin(pubkey)))}
     >
       {isBusy ? <Spinner /> : <Star aria-hidden />}
     </Button>

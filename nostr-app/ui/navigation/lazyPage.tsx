@@ -1,9 +1,9 @@
 import { type ComponentType, Suspense, use, useEffect, useEffectEvent, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { askUntilAnswered } from "../../services/util/askUntilAnswered.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { listenOnline } from "../../services/util/online.ts";
 import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
-import { untilLoaded } from "../../services/util/untilLoaded.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../controls/Button.tsx";
 import { Skeleton } from "../Skeleton.tsx";
@@ -51,7 +51,7 @@ function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): 
       code = undefined;
     },
     async prepare() {
-      prepared = await untilLoaded(() => fetchCode(fetchPage));
+      prepared = await askUntilAnswered(() => fetchCode(fetchPage));
     },
   };
 }

@@ -1,7 +1,7 @@
 import { type ComponentType, lazy } from "react";
+import { askUntilAnswered } from "../../services/util/askUntilAnswered.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
-import { untilLoaded } from "../../services/util/untilLoaded.ts";
 
 /**
  * For what shows nothing until something happens: its code comes after the first notes, or when `untilDue` says so, and
@@ -12,7 +12,7 @@ export const lazyPart = <Props extends object>(
   untilDue: () => Promise<unknown> = afterFirstNotes,
 ) =>
   lazy(() =>
-    untilLoaded(async () => {
+    askUntilAnswered(async () => {
       await untilDue();
       return { default: await fetchCode(fetchPart) };
     }),

@@ -3,11 +3,11 @@ import { createPortal } from "react-dom";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { toast } from "../../providers/toast.ts";
+import { askUntilAnswered } from "../../services/util/askUntilAnswered.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { isComposing } from "../../services/util/isComposing.ts";
 import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
-import { untilLoaded } from "../../services/util/untilLoaded.ts";
 import { isRepeatedPress } from "../controls/repeatedPress.ts";
 import { Spinner } from "../Spinner.tsx";
 import { useModalEntry } from "./useModalEntry.ts";
@@ -100,6 +100,6 @@ export function lazyDialog<Props extends DialogState>(
     dialog ??= await fetchCode(fetchDialog);
   };
   const code = { get: () => dialog, load, Placeholder };
-  runAfterFirstNotes(() => void untilLoaded(load));
+  runAfterFirstNotes(() => void askUntilAnswered(load));
   return Object.assign((props: Props) => <LazyDialog code={code} props={props} />, { load });
 }
