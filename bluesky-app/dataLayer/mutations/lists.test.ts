@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ListView, PinnedItem, PostView, PreferenceRecord, Profile } from "../../core/wire.ts";
 import type { LoaderDeps } from "../requests/deps.ts";
-import { createOutage, createRefusal, HeldAnswers, makePost, makeProfile } from "../requests/fixture.ts";
+import {
+  createOutage,
+  createRefusal,
+  HeldAnswers,
+  makePost,
+  makeProfile,
+  settle,
+} from "../requests/fixture.ts";
 import { createListLoaders } from "../requests/listLoaders.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createListMutations } from "./lists.ts";
@@ -286,6 +293,7 @@ it("blocks a moderation list once, however often it is asked for", async () => {
   const blocks = new HeldAnswers<object>();
   const operations = createListMutations(setUpMutations({ api: { blockModList: blocks.ask } }));
   const both = [operations.blockModList(list), operations.blockModList(list)];
+  await settle();
   blocks.release(0, { uri: "at://block" });
   await Promise.all(both);
   expect(blocks.count).toBe(1);
@@ -312,4 +320,29 @@ it("asks once more where an answer got lost, rather than call failed what is don
   await operations.blockModList(list);
   await operations.unblockModList({ ...list, viewer: { blocked: "at://block" } });
   for (const request of Object.values(api)) expect(request).toHaveBeenCalledTimes(2);
+});
+
+it("takes over what another device has made since, and takes it away with one press", async () => {
+  const records = new Set(["at://block/phone", "at://item/phone"]);
+  const remove = vi.fn(async (uri: string) => records.delete(uri));
+  const setup = setUpMutations({
+    api: {
+      findRecord: async (uri: string) => (records.has(uri) ? { uri, cid: "cid" } : null),
+      getList: async () => ({ list: { ...list, viewer: { blocked: "at://block/phone" } } }),
+      getListsWithMembership: async () => ({
+        listsWithMembership: [{ list, listItem: { uri: "at://item/phone" } }],
+      }),
+      unblockModList: remove,
+      deleteListItemRecord: remove,
+    },
+  });
+  const operations = createListMutations(setup);
+  const member = makeProfile("did:plc:a");
+  // Nothing is made: no operation for that is there.
+  await operations.blockModList(list);
+  await operations.addProfileToList(member, list);
+  expect(setup.dataStore.$lists.get(listUri)?.viewer?.blocked).toBe("at://block/phone");
+  await operations.unblockModList({ ...list, viewer: { blocked: "at://block/old" } });
+  await operations.removeProfileFromList(member, list, "at://item/old");
+  expect([...records]).toEqual([]);
 });

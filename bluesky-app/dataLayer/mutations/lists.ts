@@ -7,6 +7,7 @@ import type { ItemsChange, ListChange } from "../dataStore.ts";
 import { changeAccounts, changeEntry, type MutationDeps, writeForCertain } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
 import { changedImageUrl, changeImage, definedMembers } from "./records.ts";
+import { deleteNewest, findMadeElsewhere } from "./relations.ts";
 
 type Viewer = NonNullable<Profile["viewer"]>;
 type ListViewBasic = NonNullable<Viewer["mutedByList"]>;
@@ -14,6 +15,8 @@ type ListViewBasic = NonNullable<Viewer["mutedByList"]>;
 const LIST_COLLECTION = "app.bsky.graph.list";
 const LIST_ITEM_COLLECTION = "app.bsky.graph.listitem";
 const MAX_ITEM_PAGES = 100;
+/** The server gives no more at once. */
+const MAX_LISTS = 100;
 /** The account's server takes no more writes at once. */
 const WRITES_PER_CALL = 10;
 
@@ -157,6 +160,15 @@ export function createListMutations(deps: MutationDeps) {
     }
   }
 
+  const findNewestBlock = async (listUri: string) =>
+    (await api.getList(listUri, { limit: 1 })).list.viewer?.blocked;
+
+  /** Among the lists that come with one answer; few people have more. */
+  async function findNewestItem(listUri: string, did: string): Promise<string | undefined> {
+    const { listsWithMembership } = await api.getListsWithMembership(did, { limit: MAX_LISTS });
+    return listsWithMembership.find(({ list }) => list.uri === listUri)?.listItem?.uri;
+  }
+
   /** Every client draws only the links that stand in the record. */
   async function findFacets(description: string | undefined): Promise<Facet[]> {
     if (!description) return [];
@@ -267,7 +279,11 @@ export function createListMutations(deps: MutationDeps) {
     },
 
     async addProfileToList(profile: Profile, list: Pick<ListView, "uri">): Promise<void> {
-      const { uri } = await writeForCertain(() => api.createListItemRecord(list.uri, profile.did));
+      const findNewest = () => findNewestItem(list.uri, profile.did);
+      const { uri } = await writeForCertain(
+        async () =>
+          (await findMadeElsewhere(deps, findNewest)) ?? api.createListItemRecord(list.uri, profile.did),
+      );
       const item = { uri, subject: withoutClientMarks(profile) };
       _patchListMembershipForActor(profile.did, list.uri, item);
       changeMembers(list.uri, (items, isStart) =>
@@ -280,7 +296,9 @@ export function createListMutations(deps: MutationDeps) {
       list: Pick<ListView, "uri">,
       membershipUri: string,
     ): Promise<void> {
-      await writeForCertain(() => api.deleteListItemRecord(membershipUri));
+      const findNewest = () => findNewestItem(list.uri, profile.did);
+      const remove = (uri: string) => api.deleteListItemRecord(uri);
+      await writeForCertain(() => deleteNewest(membershipUri, { remove, findNewest }));
       _patchListMembershipForActor(profile.did, list.uri, null);
       changeMembers(list.uri, (items) => items.filter(({ subject }) => subject.did !== profile.did));
     },
@@ -305,7 +323,8 @@ export function createListMutations(deps: MutationDeps) {
     blockModList: (list: ListView): Promise<void> =>
       changeModList(list, async () => {
         const known = untrack(() => $lists.get(list.uri))?.viewer?.blocked;
-        const blocked = known ?? (await api.blockModList(list.uri)).uri;
+        const madeElsewhere = known ? null : await findMadeElsewhere(deps, () => findNewestBlock(list.uri));
+        const blocked = known ?? (madeElsewhere ?? (await api.blockModList(list.uri))).uri;
         changeLoadedMembers(list, (viewer, blockingByList) =>
           viewer.blocking ? viewer : { ...viewer, blocking: blocked, blockingByList },
         );
@@ -315,7 +334,8 @@ export function createListMutations(deps: MutationDeps) {
       const blocked = list.viewer?.blocked;
       if (!blocked) return;
       await changeModList(list, async () => {
-        await api.unblockModList(blocked);
+        const remove = (uri: string) => api.unblockModList(uri);
+        await deleteNewest(blocked, { remove, findNewest: () => findNewestBlock(list.uri) });
         changeLoadedMembers(list, (viewer) =>
           viewer.blockingByList?.uri === list.uri
             ? { ...viewer, blocking: undefined, blockingByList: undefined }

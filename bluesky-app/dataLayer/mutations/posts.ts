@@ -63,14 +63,18 @@ export function createPostMutations(deps: MutationDeps) {
     return post && !isEmptyPost(post) ? post.viewer : undefined;
   };
 
+  const findNewestViewer = async ({ uri }: PostView) => (await api.getPosts([uri]))[0]?.viewer;
+
   const likeOf = (post: PostView) => ({
     key: `like-${post.uri}`,
     readStored: () => latestViewer(post.uri)?.like,
+    findNewest: async () => (await findNewestViewer(post))?.like,
     create: () => api.createLikeRecord(post),
   });
   const repostOf = (post: PostView) => ({
     key: `repost-${post.uri}`,
     readStored: () => latestViewer(post.uri)?.repost,
+    findNewest: async () => (await findNewestViewer(post))?.repost,
     create: () => api.createRepostRecord(post),
   });
 
@@ -158,10 +162,8 @@ export function createPostMutations(deps: MutationDeps) {
       deleteRelation(deps, likeOf(post), {
         patch: patchPost(post.uri, "removeLike"),
         shownUri: post.viewer?.like,
-        remove: async (like) => {
-          await api.deleteLikeRecord({ ...post, viewer: { ...post.viewer, like } });
-          storeRelation(post, "like", undefined, "likeCount");
-        },
+        remove: (like) => api.deleteLikeRecord({ ...post, viewer: { ...post.viewer, like } }),
+        store: () => storeRelation(post, "like", undefined, "likeCount"),
       }),
 
     createRepost: (post: PostView): Promise<void> =>
@@ -188,8 +190,8 @@ export function createPostMutations(deps: MutationDeps) {
       deleteRelation(deps, repostOf(post), {
         patch: patchPost(post.uri, "deleteRepost"),
         shownUri: post.viewer?.repost,
-        remove: async (repost) => {
-          await api.deleteRepostRecord({ ...post, viewer: { ...post.viewer, repost } });
+        remove: (repost) => api.deleteRepostRecord({ ...post, viewer: { ...post.viewer, repost } }),
+        store: (repost) => {
           storeRelation(post, "repost", undefined, "repostCount");
           changeOwnFeed("posts", (feed) =>
             feed.filter(

@@ -67,6 +67,7 @@ export function createProfileMutations(deps: MutationDeps) {
     readStored: () => latestViewer(profile.did)?.following,
     canViewBeNewer: true,
     findNewest: async () => (await api.getProfile(profile.did)).viewer?.following,
+    looksFirst: true,
     create: () => api.createFollowRecord(profile),
   });
   const blockOf = (profile: Profile) => ({
@@ -77,6 +78,7 @@ export function createProfileMutations(deps: MutationDeps) {
       const uri = (await api.getProfile(profile.did)).viewer?.blocking;
       return uri && !isOfList(uri) ? uri : null;
     },
+    looksFirst: true,
     create: () => api.blockActor(profile),
   });
 
@@ -100,8 +102,9 @@ export function createProfileMutations(deps: MutationDeps) {
       deleteRelation(deps, followOf(profile), {
         patch: patchProfile(profile.did, { type: "unfollowProfile" }),
         shownUri: profile.viewer?.following,
-        remove: async (following) => {
-          await api.deleteFollowRecord({ ...profile, viewer: { ...profile.viewer, following } });
+        remove: (following) =>
+          api.deleteFollowRecord({ ...profile, viewer: { ...profile.viewer, following } }),
+        store: () => {
           storeRelation(profile, { following: undefined });
           countOwn(deps, "followsCount", -1);
         },
@@ -161,7 +164,9 @@ export function createProfileMutations(deps: MutationDeps) {
             // The server would answer "done" to the deletion of a block that doesn't exist.
             throw new HeldByListError((latestViewer(profile.did) ?? profile.viewer)?.blockingByList);
           }
-          await api.unblockActor({ ...profile, viewer: { ...profile.viewer, blocking } });
+          return api.unblockActor({ ...profile, viewer: { ...profile.viewer, blocking } });
+        },
+        store: () => {
           storeRelation(profile, { blocking: undefined });
           changeCell($blockedProfiles, (list) => ({
             ...list,

@@ -119,3 +119,34 @@ it.each(["like", "follow"] as const)(
     }
   },
 );
+
+it.each(["like", "repost", "following", "blocking"] as const)(
+  "a '%s' that another device has taken back and made anew is taken back by one press",
+  async (relation) => {
+    const viewer = { [relation]: "at://old" };
+    const remove = vi.fn(async ({ viewer }: { viewer?: object }) => Reflect.get(viewer ?? {}, relation));
+    const isThere = async (view: { viewer?: object }) => (await remove(view)) !== "at://old";
+    const setup = setUpMutations({
+      api: {
+        deleteLikeRecord: isThere,
+        deleteRepostRecord: isThere,
+        deleteFollowRecord: isThere,
+        unblockActor: isThere,
+        getPosts: async () => [{ ...post, viewer: { [relation]: "at://new" } }],
+        getProfile: async () => ({ ...profile, viewer: { [relation]: "at://new" } }),
+      },
+    });
+    const { removeLike, deleteRepost } = createPostMutations(setup);
+    const { unfollowProfile, unblockProfile } = createProfileMutations(setup);
+    await {
+      like: () => removeLike({ ...post, viewer }),
+      repost: () => deleteRepost({ ...post, viewer }),
+      following: () => unfollowProfile({ ...profile, viewer }),
+      blocking: () => unblockProfile({ ...profile, viewer }),
+    }[relation]();
+    expect(await Promise.all(remove.mock.results.map(({ value }) => value))).toEqual([
+      "at://old",
+      "at://new",
+    ]);
+  },
+);

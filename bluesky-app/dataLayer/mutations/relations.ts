@@ -18,8 +18,10 @@ export interface Relation {
   readStored: () => Uri;
   /** The view that is pressed can be newer than what is read from the store. */
   canViewBeNewer?: boolean;
-  /** Asks for a record that another device may have made since this page was loaded. */
-  findNewest?: () => Promise<Uri>;
+  /** Asks for the record that other devices may have made since this page was loaded. */
+  findNewest: FindNewest;
+  /** Also before one is made. */
+  looksFirst?: boolean;
   create: () => Promise<RecordRef>;
 }
 
@@ -52,27 +54,50 @@ async function rememberUnanswered<Answer>(
   }
 }
 
+type FindNewest = () => Promise<Uri>;
+
+const askForNewest = (findNewest: FindNewest): Promise<Uri> =>
+  withTimeout(findNewest, NEWEST_PATIENCE_MS).catch(() => null);
+
+/** The record that another device has made since this page was loaded. An app view can also name one that has gone. */
+export async function findMadeElsewhere(
+  { api }: Pick<Deps, "api">,
+  findNewest: FindNewest,
+): Promise<RecordRef | null> {
+  const uri = await askForNewest(findNewest);
+  const found = uri && (await api.findRecord(uri));
+  return found ? { uri: found.uri, cid: found.cid ?? "" } : null;
+}
+
+/**
+ * Deletes the record, or the one that another device has put in its place: servers also call done what deleted nothing.
+ * `remove` tells whether there was a record.
+ */
+export async function deleteNewest(
+  uri: string,
+  { remove, findNewest }: { remove: (uri: string) => Promise<boolean>; findNewest: FindNewest },
+): Promise<void> {
+  if (await remove(uri)) return;
+  const newest = await askForNewest(findNewest);
+  if (newest && newest !== uri) await remove(newest);
+}
+
 /** Makes the record unless it is there: two of one relation would need two removals. */
 export function createRelation(
   deps: Deps,
   relation: Relation,
   { patch, store }: Pick<OptimisticWrite, "patch"> & { store: (record: RecordRef) => void },
 ): Promise<void> {
-  const { api, unanswered } = deps;
-  const { key, create, findNewest } = relation;
+  const { unanswered } = deps;
+  const { key, create, findNewest, looksFirst } = relation;
   const findStored = watchStored(deps, relation);
   const write = async () => {
     const known = findStored() ?? unanswered.get(key);
     if (known && !unanswered.has(key)) return;
-    const uri =
-      known ?? (findNewest && (await withTimeout(findNewest, NEWEST_PATIENCE_MS).catch(() => null)));
-    const found = uri && (await api.findRecord(uri));
-    if (found) {
-      unanswered.delete(key);
-      store({ uri: found.uri, cid: found.cid ?? "" });
-    } else {
-      store(await rememberUnanswered(deps, key, null, create));
-    }
+    const find = known ? async () => known : looksFirst && findNewest;
+    const found = find && (await findMadeElsewhere(deps, find));
+    if (found) unanswered.delete(key);
+    store(found || (await rememberUnanswered(deps, key, null, create)));
   };
   return writeOptimistically(deps, { key, patch, write });
 }
@@ -85,10 +110,16 @@ export function deleteRelation(
     patch,
     shownUri,
     remove,
-  }: Pick<OptimisticWrite, "patch"> & { shownUri: Uri; remove: (uri: string) => Promise<void> },
+    store,
+  }: Pick<OptimisticWrite, "patch"> & {
+    shownUri: Uri;
+    remove: (uri: string) => Promise<boolean>;
+    /** For the record that was known. */
+    store: (uri: string) => void;
+  },
 ): Promise<void> {
   const { unanswered } = deps;
-  const { key, readStored, create } = relation;
+  const { key, readStored, create, findNewest } = relation;
   const findStored = watchStored(deps, relation);
   const write = async () => {
     const shown = isFakeUri(shownUri) ? null : shownUri;
@@ -96,7 +127,8 @@ export function deleteRelation(
     if (!known && !unanswered.has(key)) return;
     // Asked for once more, the record is found, or made, under the key that was chosen for it.
     const uri = known ?? (await create()).uri;
-    await rememberUnanswered(deps, key, uri, () => remove(uri));
+    await rememberUnanswered(deps, key, uri, () => deleteNewest(uri, { remove, findNewest }));
+    store(uri);
   };
   return writeOptimistically(deps, { key, patch, write });
 }

@@ -1,5 +1,5 @@
 import { getRKey, parseUri } from "../../core/dataHelpers.ts";
-import { batch, getCurrentTimestamp } from "../../core/utils.ts";
+import { batch, getCurrentTimestamp, isObject } from "../../core/utils.ts";
 import type { ListRecord, ProfileRecord } from "../../core/wire.ts";
 import type { XrpcClient } from "./core.ts";
 import { isRecordNotFound } from "./failures.ts";
@@ -38,9 +38,11 @@ function requireReference(uri: string | undefined): string {
 
 /** Reads and writes of the account's own repository. */
 export function createRecordOperations(xrpc: XrpcClient) {
-  async function deleteRecord(collection: string, rkey: string): Promise<unknown> {
+  /** Resolves to whether the server says that there was such a record. */
+  async function deleteRecord(collection: string, rkey: string): Promise<boolean> {
     const body = { repo: xrpc.session.did, collection, rkey };
-    return (await xrpc.post<unknown>("com.atproto.repo.deleteRecord", body, { mayBeEmpty: true })).data;
+    const { data } = await xrpc.post<unknown>("com.atproto.repo.deleteRecord", body, { mayBeEmpty: true });
+    return isObject(data) && "commit" in data;
   }
 
   /** Without a CID `swapRecord` still goes along as null: the write then only creates, never overwrites. */
@@ -87,7 +89,7 @@ export function createRecordOperations(xrpc: XrpcClient) {
     createLikeRecord({ uri, cid }: RecordRef): Promise<RecordRef> {
       return createRecord("app.bsky.feed.like", { createdAt: getCurrentTimestamp(), subject: { uri, cid } });
     },
-    deleteLikeRecord(post: PostWithViewer): Promise<unknown> {
+    deleteLikeRecord(post: PostWithViewer): Promise<boolean> {
       return deleteRecord("app.bsky.feed.like", requireReference(post.viewer?.like));
     },
     createRepostRecord({ uri, cid }: RecordRef): Promise<RecordRef> {
@@ -96,20 +98,20 @@ export function createRecordOperations(xrpc: XrpcClient) {
         subject: { uri, cid },
       });
     },
-    deleteRepostRecord(post: PostWithViewer): Promise<unknown> {
+    deleteRepostRecord(post: PostWithViewer): Promise<boolean> {
       return deleteRecord("app.bsky.feed.repost", requireReference(post.viewer?.repost));
     },
 
     createFollowRecord({ did }: ProfileWithViewer): Promise<RecordRef> {
       return createRecord("app.bsky.graph.follow", { createdAt: getCurrentTimestamp(), subject: did });
     },
-    deleteFollowRecord(profile: ProfileWithViewer): Promise<unknown> {
+    deleteFollowRecord(profile: ProfileWithViewer): Promise<boolean> {
       return deleteRecord("app.bsky.graph.follow", requireReference(profile.viewer?.following));
     },
     blockActor({ did }: ProfileWithViewer): Promise<RecordRef> {
       return createRecord("app.bsky.graph.block", { createdAt: getCurrentTimestamp(), subject: did });
     },
-    unblockActor(profile: ProfileWithViewer): Promise<unknown> {
+    unblockActor(profile: ProfileWithViewer): Promise<boolean> {
       return deleteRecord("app.bsky.graph.block", requireReference(profile.viewer?.blocking));
     },
 
@@ -117,13 +119,13 @@ export function createRecordOperations(xrpc: XrpcClient) {
       const record = { createdAt: getCurrentTimestamp(), subject: memberDid, list: listUri };
       return createRecord("app.bsky.graph.listitem", record);
     },
-    deleteListItemRecord(listItemUri: string): Promise<unknown> {
+    deleteListItemRecord(listItemUri: string): Promise<boolean> {
       return deleteRecord("app.bsky.graph.listitem", requireReference(listItemUri));
     },
     blockModList(listUri: string): Promise<RecordRef> {
       return createRecord("app.bsky.graph.listblock", { createdAt: getCurrentTimestamp(), subject: listUri });
     },
-    unblockModList(listBlockUri: string): Promise<unknown> {
+    unblockModList(listBlockUri: string): Promise<boolean> {
       return deleteRecord("app.bsky.graph.listblock", requireReference(listBlockUri));
     },
     /** Asked for again by the same `form`, it is the same list. */
