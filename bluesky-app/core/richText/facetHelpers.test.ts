@@ -23,6 +23,9 @@ const detect = (text: string) => getUnresolvedFacetsFromText(text).map((facet) =
 describe("links", () => {
   test.each<[string, ...string[]]>([
     ["Read example.com.", "example.com > https://example.com"],
+    ["https://example.com/a。", "https://example.com/a > https://example.com/a"],
+    ["https://example.com/a؟ نعم", "https://example.com/a > https://example.com/a"],
+    ["見て https://example.com/a）。", "https://example.com/a > https://example.com/a"],
     ["(https://example.com/a)", "https://example.com/a > https://example.com/a"],
     ["https://a.com/x_(y_(z))", "https://a.com/x_(y_(z)) > https://a.com/x_(y_(z))"],
     ["example.com... and on", "example.com.. > https://example.com.."],

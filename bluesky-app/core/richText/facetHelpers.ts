@@ -47,8 +47,9 @@ function createFacet<Feature>(text: string, start: number, length: number, featu
 
 /** Without the punctuation of the sentence around the link: one character, then one closing parenthesis. */
 function trimUri(uri: string): string {
-  const trimmed = uri.replace(/[.,;:!?]$/, "");
-  return trimmed.endsWith(")") && !trimmed.includes("(") ? trimmed.slice(0, -1) : trimmed;
+  const trimmed = uri.replace(/[.,;:!?。、，．；：！？،؛؟।]$/, "");
+  const isClosed = (open: string, close: string) => trimmed.endsWith(close) && !trimmed.includes(open);
+  return isClosed("(", ")") || isClosed("（", "）") ? trimmed.slice(0, -1) : trimmed;
 }
 
 function getLinkFacetsFromText(text: string) {
