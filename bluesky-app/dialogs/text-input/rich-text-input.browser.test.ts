@@ -110,6 +110,20 @@ describe("the text", () => {
   });
 });
 
+test("a name in an Arabic line keeps its sign before it, and a tag of that language after", () => {
+  field.setText("مرحبا @jonas.com #سلام");
+  const isSignLeft = [...editable().querySelectorAll(".facet")].map(({ firstChild }) => {
+    const range = document.createRange();
+    const leftOf = (offset: number) => {
+      range.setStart(firstChild as Text, offset);
+      range.setEnd(firstChild as Text, offset + 1);
+      return range.getBoundingClientRect().left;
+    };
+    return leftOf(0) < leftOf(1);
+  });
+  expect(isSignLeft).toEqual([true, false]);
+});
+
 describe("undo", () => {
   const undo = () => press("{Control>}z{/Control}");
 

@@ -39,11 +39,12 @@ function facetTemplate(facet: Facet, text: string, truncateUrls: boolean): unkno
         >${truncateUrls ? truncateUrl(text) : text}</a
       >`;
     case "app.bsky.richtext.facet#tag":
-      return html`<a href=${linkToHashtag(feature.tag)}>${text}</a>`;
+      return html`<a href=${linkToHashtag(feature.tag)} dir="auto">${text}</a>`;
     case "app.bsky.richtext.facet#mention":
       return html`<a
         href=${feature.did ? linkToProfileByDid(feature.did) : "#"}
         data-hover-did=${feature.did ?? ""}
+        dir="auto"
         >${text}</a
       >`;
     default: {
