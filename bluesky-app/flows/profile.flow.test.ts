@@ -88,8 +88,7 @@ test("somebody without a profile gives themselves a name", async () => {
   const query = `${getNetwork().urls.appView}/xrpc/app.bsky.actor.getProfile?actor=lars.test`;
   await expect.poll(async () => (await fetch(query)).text()).toContain("Mends nets");
   await button(page, "Edit Profile").click();
-  await page.getByLabel("Description").waitFor();
-  expect(await page.getByLabel("Description").inputValue()).toBe("Mends nets");
+  await expect.poll(() => page.getByLabel("Description").inputValue()).toBe("Mends nets");
 });
 
 test("a block hides the posts, and its end brings them back, and the follow", async () => {

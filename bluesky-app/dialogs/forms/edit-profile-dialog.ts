@@ -2,7 +2,6 @@ import { html, type TemplateResult } from "lit-html";
 import { avatarThumbnailUrl, cdnImageUrl } from "../../core/dataHelpers.ts";
 import { graphemeCount } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";
-import { loadingTemplate } from "../../ui/controls/loading.ts";
 import { FormPicture } from "./form-sheet/formPicture.ts";
 import { FormSheet, type SaveCallbacks } from "./form-sheet.ts";
 
@@ -45,13 +44,13 @@ export class EditProfileDialog extends FormSheet {
   #displayName = "";
   #description = "";
 
-  setProfile(profile: Profile): void {
+  setProfile(profile: Profile, freshness?: { isNewest: boolean }): void {
     this.#profile = profile;
     this.#displayName = profile.displayName ?? "";
     this.#description = profile.description ?? "";
     this.#avatar.reset(profile.avatar ? cdnImageUrl(avatarThumbnailUrl(profile.avatar)) : null);
     this.#banner.reset(profile.banner ? cdnImageUrl(profile.banner) : null);
-    this.startAfresh();
+    this.startAfresh(freshness);
   }
 
   protected _isDirty(): boolean {
@@ -75,7 +74,6 @@ export class EditProfileDialog extends FormSheet {
   }
 
   protected fieldsTemplate(): TemplateResult {
-    if (!this.#profile) return loadingTemplate();
     return html`<div class="form-profile-pictures">
         ${this.pictureTemplate(this.#banner)} ${this.pictureTemplate(this.#avatar)}
       </div>

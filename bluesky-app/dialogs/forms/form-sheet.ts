@@ -58,6 +58,8 @@ export abstract class FormSheet extends AskingSheet {
   protected get subject(): string {
     return "";
   }
+  /** Until then it shows what is known, and takes nothing: other devices may have written something else. */
+  #hasNewest = true;
   #error: string | null = null;
   #cropping: { picture: FormPicture; source: string } | null = null;
   #pictureToPick: FormPicture | null = null;
@@ -93,7 +95,8 @@ export abstract class FormSheet extends AskingSheet {
   }
 
   /** For new content, which may arrive before the element stands in the page, or after it has opened. */
-  protected startAfresh(): void {
+  protected startAfresh({ isNewest = true } = {}): void {
+    this.#hasNewest = isNewest;
     this.isSaving = false;
     this.#error = null;
     this.#cropping = null;
@@ -174,7 +177,7 @@ export abstract class FormSheet extends AskingSheet {
           <h2 id=${titleId} tabindex="-1" autofocus>${isCropping ? "Edit image" : title}</h2>
           ${isCropping ? this.#applyButtonTemplate() : this.#saveButtonTemplate()}
         </header>
-        <div class="form-dialog-body">
+        <div class="form-dialog-body" ?inert=${!this.#hasNewest}>
           ${this.#cropping ? cropperTemplate(this.#cropping) : this.fieldsTemplate()}
           <div role="alert">${this.#error && !isCropping ? html`<p class="inline-error">${this.#error}</p>` : nothing}</div>
         </div>
@@ -202,7 +205,7 @@ export abstract class FormSheet extends AskingSheet {
       type="button"
       class=${classnames("rounded-button primary-button", { saving: isSaving })}
       aria-busy=${String(isSaving)}
-      ?disabled=${!this._canSave()}
+      ?disabled=${!this.#hasNewest || !this._canSave()}
       @click=${() => this._save()}
     >
       <span>${this.texts.saveLabel}</span>${isSaving ? html`<span class="spinner"></span>` : nothing}

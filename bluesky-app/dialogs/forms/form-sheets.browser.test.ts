@@ -106,6 +106,20 @@ test("what was typed when a phone ended the page is there again, until it is dis
   await expect.element(field("Description")).toHaveValue(PROFILE.description);
 });
 
+test("until the newest has come a form shows what is known at its full size, and takes nothing", async () => {
+  const sheet = new EditProfileDialog();
+  sheet.setProfile(PROFILE, { isNewest: false });
+  show(sheet, "edit-profile-closed");
+  const description = sheet.querySelector<HTMLTextAreaElement>("#edit-profile-description")!;
+  const { offsetHeight } = sheet.dialog;
+  description.focus();
+  expect([description.value, document.activeElement === description]).toEqual([PROFILE.description, false]);
+  sheet.setProfile({ ...PROFILE, description: "Counts terns" });
+  description.focus();
+  expect([description.value, document.activeElement === description]).toEqual(["Counts terns", true]);
+  expect(sheet.dialog.offsetHeight).toBe(offsetHeight);
+});
+
 test("however often Escape is pressed, what was typed stays until it is discarded", async () => {
   const sheet = openProfileEditor();
   await userEvent.fill(field("Display Name"), "Marta of the sea");

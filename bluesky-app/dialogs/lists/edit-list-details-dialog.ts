@@ -1,7 +1,6 @@
 import type { TemplateResult } from "lit-html";
 import { cdnImageUrl } from "../../core/dataHelpers.ts";
 import type { ListView } from "../../core/wire.ts";
-import { loadingTemplate } from "../../ui/controls/loading.ts";
 import type { SaveCallbacks } from "../forms/form-sheet.ts";
 import { ListFormSheet } from "./list-form-sheet.ts";
 
@@ -27,12 +26,12 @@ export class EditListDetailsDialog extends ListFormSheet {
     return this.#list?.uri ?? "";
   }
 
-  setList(list: ListView): void {
+  setList(list: ListView, freshness?: { isNewest: boolean }): void {
     this.#list = list;
     this.name = list.name ?? "";
     this.description = list.description ?? "";
     this.avatar.reset(list.avatar ? cdnImageUrl(list.avatar) : null);
-    this.startAfresh();
+    this.startAfresh(freshness);
   }
 
   protected _isDirty(): boolean {
@@ -50,7 +49,7 @@ export class EditListDetailsDialog extends ListFormSheet {
   }
 
   protected fieldsTemplate(): TemplateResult {
-    return this.#list ? this.listFieldsTemplate() : loadingTemplate();
+    return this.listFieldsTemplate();
   }
 
   protected async createSaveEvent(callbacks: SaveCallbacks): Promise<CustomEvent<ListSaveDetail>> {

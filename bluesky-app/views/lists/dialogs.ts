@@ -78,6 +78,7 @@ export async function openListEditor(
     });
     dialog.addEventListener("edit-list-details-closed", () => dialog.remove());
     document.body.append(dialog);
+    dialog.setList(list, { isNewest: false });
     dialog.open();
     const newest = await getNewest(list, {
       load: () => requests.loadList(list.uri),

@@ -32,6 +32,7 @@ export async function openProfileEditor(
   dialog.addEventListener("edit-profile-closed", () => dialog.remove());
   // Not in the page: what was typed outlives it.
   document.body.append(dialog);
+  dialog.setProfile(profile, { isNewest: false });
   dialog.open();
   const newest = await getNewest(profile, {
     load: () => dataLayer.requests.loadDetailedProfile(profile.did),
