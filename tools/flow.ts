@@ -38,7 +38,8 @@ export interface OpenOptions {
 }
 
 async function saveScreenshot(page: Page, testName: string): Promise<void> {
-  const path = resolve(results, `${testName.replace(/[^\p{L}\p{N}]+/gu, "-").slice(0, 100)}.png`);
+  const name = testName.replace(/[^\p{L}\p{N}]+/gu, "-").slice(0, 100);
+  const path = resolve(results, `${name}-${page.viewportSize()?.width}.png`);
   await mkdir(results, { recursive: true });
   await page.screenshot({ path });
   console.error(`Screenshot of "${testName}" at ${page.url()}: ${relative(process.cwd(), path)}`);

@@ -34,9 +34,11 @@ interface Road {
   person: string;
   signerType: string;
   logIn: (page: Page, person: PracticeAccount) => Promise<void>;
-  /** What is asked for once more after a reload. */
+  /** What is asked for once more after a reload. It is left out where another road leaves the same behind. */
   comeBack?: (page: Page) => Promise<void>;
 }
+
+const askNothing = async () => {};
 
 const ROADS: Road[] = [
   {
@@ -75,6 +77,7 @@ const ROADS: Road[] = [
       await page.reload();
       await openLogin(page, "Login with Browser Extension");
     },
+    comeBack: askNothing,
   },
   {
     name: "a remote signer",
@@ -85,6 +88,7 @@ const ROADS: Road[] = [
       await page.getByLabel("bunker://...").fill(bunkerUrl);
       await page.getByLabel("bunker://...").press("Enter");
     },
+    comeBack: askNothing,
   },
   {
     name: "a remote signer that asks first",
@@ -105,6 +109,7 @@ const ROADS: Road[] = [
       const uri = await page.getByRole("link", { name: "Open with Nostr signer app" }).getAttribute("href");
       await showToSigner(page, uri ?? "");
     },
+    comeBack: askNothing,
   },
   {
     name: "Google",
@@ -114,11 +119,12 @@ const ROADS: Road[] = [
       await openLogin(page, "Google");
       await answerWindow(page, "Continue with Google", email);
     },
+    comeBack: askNothing,
   },
 ];
 
 test.each(ROADS)(
-  "with $name: in, a note, a reload, another note, and out",
+  "with $name: in, a note, and out",
   async ({ name, person: personName, signerType, logIn, comeBack }) => {
     const person = getPerson(personName);
     const page = await openClient({ path: "/kit" });
@@ -126,11 +132,13 @@ test.each(ROADS)(
     await expectAccount(page, signerType);
     await say(page, `${name}: in`);
     await expectNote(person.pubkey, `${name}: in`);
-    await page.reload();
-    await comeBack?.(page);
-    await expectAccount(page, signerType);
-    await say(page, `${name}: back`);
-    await expectNote(person.pubkey, `${name}: back`);
+    if (comeBack) {
+      await page.reload();
+      await comeBack(page);
+      await expectAccount(page, signerType);
+      await say(page, `${name}: back`);
+      await expectNote(person.pubkey, `${name}: back`);
+    }
     await getSamples(page).getByRole("button", { name: "Logout" }).click();
     await expectAccount(page, "nobody");
     await page.reload();

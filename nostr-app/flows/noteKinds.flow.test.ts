@@ -37,31 +37,32 @@ async function read(page: Page, feed: string): Promise<void> {
   });
 }
 
-test.each(WIDTHS.flatMap((width) => FEEDS.map((feed) => [feed, width] as const)))(
-  "%s at %i px: each note keeps to its place, whatever is in it",
-  async (feed, width) => {
-    const { page, errors } = await prepare(width, "always");
-    await read(page, feed);
-    await loadLetters(page);
-    // What a long note hides loads when somebody opens it.
-    const shown = ":is(.collapsible:not([data-cut]), .note-kit-full)";
-    await expect.poll(() => page.locator(`${shown} img[data-pending]`).count()).toBe(0);
-    const faults = await page.evaluate(findLayoutFaults, {
-      cards: ".note-kit > *",
-      groups: ".note-kit, .note-kit :not(svg, svg *)",
-    });
-    expect.soft(faults).toEqual([]);
-    expect.soft(await page.locator(".event-failure").count()).toBe(0);
-    const hiddenNames = await page
-      .locator(".note-author-name")
-      .evaluateAll((names) => names.filter(({ clientWidth }) => clientWidth === 0).length);
-    expect.soft(hiddenNames).toBe(0);
-    await page.emulateMedia({ colorScheme: "dark" });
-    await page.locator("html.dark").waitFor();
-    await page.evaluate(() => new Promise(requestAnimationFrame));
-    expect(errors).toEqual([]);
-  },
-);
+async function checkAtWidth(feed: string, width: number): Promise<void> {
+  const { page, errors } = await prepare(width, "always");
+  await read(page, feed);
+  await loadLetters(page);
+  // What a long note hides loads when somebody opens it.
+  const shown = ":is(.collapsible:not([data-cut]), .note-kit-full)";
+  await expect.poll(() => page.locator(`${shown} img[data-pending]`).count()).toBe(0);
+  const faults = await page.evaluate(findLayoutFaults, {
+    cards: ".note-kit > *",
+    groups: ".note-kit, .note-kit :not(svg, svg *)",
+  });
+  const failureCount = await page.locator(".event-failure").count();
+  const hiddenNames = await page
+    .locator(".note-author-name")
+    .evaluateAll((names) => names.filter(({ clientWidth }) => clientWidth === 0).length);
+  await page.emulateMedia({ colorScheme: "dark" });
+  await page.locator("html.dark").waitFor();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect
+    .soft({ faults, failureCount, hiddenNames, errors }, `${width} px`)
+    .toEqual({ faults: [], failureCount: 0, hiddenNames: 0, errors: [] });
+}
+
+test.each(FEEDS)("%s: each note keeps to its place, whatever is in it, on every width", async (feed) => {
+  await Promise.all(WIDTHS.map((width) => checkAtWidth(feed, width)));
+});
 
 test("nothing in a note is fetched before the user wants it", async () => {
   const { settings } = getClient<NostrNetwork>();
