@@ -4,7 +4,8 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { toast } from "../../providers/toast.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { type DraftBox, DraftBoxContext } from "./DraftBoxContext.ts";
-import { type PublishingRun, postDraftService } from "./postDraftService.ts";
+import type { PublishingRun } from "./outbox.ts";
+import { postDraftService } from "./postDraftService.ts";
 
 /** The box has gone from the screen by then. */
 const FOLLOW_UP_DELAY_MS = 200;

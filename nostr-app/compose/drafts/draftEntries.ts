@@ -1,5 +1,5 @@
 import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
-import type { PostDraft } from "../../services/database/records.ts";
+import type { PostDraft, WrittenDraft } from "../../services/database/records.ts";
 import { runInTurn } from "../../services/util/runInTurn.ts";
 
 export interface DraftEntriesDeps {
@@ -14,6 +14,10 @@ export interface DraftEntriesDeps {
 
 /** Who works on an entry has its turn until the end. */
 export const getTurnName = (id: string) => `post ${id}`;
+
+export const isWritten = (entry: PostDraft): entry is WrittenDraft => entry.status === "draft";
+
+export type DraftEntries = ReturnType<typeof createDraftEntries>;
 
 /** What is in the queue of posts: the same on the device, in this page and in other tabs. */
 export function createDraftEntries({ database, channel, isRunning, onFree }: DraftEntriesDeps) {

@@ -6,7 +6,8 @@ import { createIndexedDbService, type IndexedDbService } from "../../services/da
 import type { WrittenDraft } from "../../services/database/records.ts";
 import { createDeviceStore } from "../../services/settings/deviceStore.ts";
 import { createTestDevice } from "../../services/settings/testStorage.ts";
-import { createPostDraftService, type PostSendRequest } from "./postDraftService.ts";
+import type { PostSendRequest } from "./outbox.ts";
+import { createPostDraftService } from "./postDraftService.ts";
 
 const juno = createPerson();
 const RELAYS = ["wss://harbour.example", "wss://pulse.example"];

@@ -18,6 +18,8 @@ export function getWordsHash({ kind, content, tags }: Words): string {
   return bytesToHex(sha256(utf8ToBytes(JSON.stringify([kind, content, written]))));
 }
 
+export type SentPosts = ReturnType<typeof createSentPosts>;
+
 /** The posts that relays have taken lately: another tab may still show one of them as a draft. */
 export function createSentPosts(device: DeviceStore) {
   const list = () => readTexts(parseJson(device.read(SENT_POSTS_KEY))) ?? [];

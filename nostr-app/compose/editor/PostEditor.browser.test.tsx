@@ -286,8 +286,13 @@ test.each(["Cancel", "Escape", "another account"])(
     await press("Post");
     await expect.poll(listDrafts).toEqual(["Soup at eight"]);
     if (end === "Cancel") await press("Cancel");
-    else if (end === "Escape") await userEvent.keyboard("{Escape}");
-    else isSameUser = false;
+    else if (end === "another account") isSameUser = false;
+    // What comes right after the opening doesn't close it.
+    else
+      await vi.waitFor(async () => {
+        await userEvent.keyboard("{Escape}");
+        expect(getText().query()).toBeNull();
+      });
     resolve(signer);
     await new Promise((done) => setTimeout(done, 100));
     expect(send).not.toHaveBeenCalled();
