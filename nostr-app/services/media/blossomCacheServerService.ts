@@ -1,7 +1,6 @@
+import { BLOSSOM_CACHE_PROBE_TIMEOUT } from "../constants/limits.ts";
 import type { LocalStorageService } from "../settings/localStorageService.ts";
 import { findBlobHash, findExtension } from "./blobUrls.ts";
-
-export const BLOSSOM_CACHE_PROBE_TIMEOUT = 3000;
 
 type Settings = Pick<
   LocalStorageService,
