@@ -2,7 +2,7 @@ import "../../styles/base.css";
 import "../../styles/buttons.css";
 import "../../styles/bottom-sheet.css";
 import "../../styles/chat.css";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import type { Router } from "../../core/router.ts";
@@ -84,6 +84,20 @@ test.each([
   await userEvent.click(button(/^ana/));
   await vi.waitFor(() => expect(go.mock.calls.length + showToast.mock.calls.length).toBe(1));
   expect(go.mock.calls).toEqual(path ? [[path]] : []);
+});
+
+test("whoever has gone on before the chat has begun stays there", async () => {
+  const { href } = window.location;
+  onTestFinished(() => window.history.replaceState(null, "", href));
+  const convo = new HeldAnswers<object>();
+  const { dataLayer } = await openDialog({ getConvoForMembers: convo.ask });
+  await userEvent.click(button(/^ana/));
+  await vi.waitFor(() => expect(convo.count).toBe(1));
+  window.history.replaceState(null, "", "/feeds");
+  convo.release(0, { convo: { id: "c", members: [me, ana] } });
+  await vi.waitFor(() => expect(dataLayer.dataStore.$convos.get("c")).toBeTruthy());
+  await frames();
+  expect(go).not.toHaveBeenCalled();
 });
 
 test("the search keeps its text and caret, and leaves nothing behind for the next dialog", async () => {

@@ -13,7 +13,7 @@ import { linkToConvo } from "../../core/navigation.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import { Signal, untrack } from "../../core/signals.ts";
 import { classnames, graphemeCount, isComposingKey } from "../../core/utils.ts";
-import type { Profile } from "../../core/wire.ts";
+import type { ConvoView, Profile } from "../../core/wire.ts";
 import { alertModal } from "../../ui/modals/alertModal.ts";
 import { avatarTemplate } from "../../ui/people/avatar.ts";
 import { type ProfileFeedOptions, profileFeedTemplate } from "../../ui/people/profileFeed.ts";
@@ -290,11 +290,17 @@ export class NewChatDialog extends PeopleSearchSheet {
 
   // Chats
 
+  /** Whoever has gone on meanwhile stays there. */
+  async #openOnceBegun(beginning: Promise<Pick<ConvoView, "id">>): Promise<void> {
+    const { href } = window.location;
+    const { id } = await beginning;
+    if (window.location.href === href) void window.router.go(linkToConvo(id));
+  }
+
   async #startChat({ did }: Profile): Promise<void> {
     void this.close();
     try {
-      const convo = await this.data.declarative.ensureConvoForProfile(did);
-      void window.router.go(linkToConvo(convo.id));
+      await this.#openOnceBegun(this.data.declarative.ensureConvoForProfile(did));
     } catch (error) {
       console.error("Failed to start chat", error);
       showToast(createChatErrorToastMessage(error), { style: "error" });
@@ -312,9 +318,8 @@ export class NewChatDialog extends PeopleSearchSheet {
     this.draw();
     try {
       const memberDids = [...this.#members.keys()];
-      const convo = await this.data.mutations.createGroupChat(this.#groupName.trim(), memberDids);
+      await this.#openOnceBegun(this.data.mutations.createGroupChat(this.#groupName.trim(), memberDids));
       void this.close();
-      void window.router.go(linkToConvo(convo.id));
     } catch (error) {
       console.error("Failed to create group chat", error);
       showToast(createGroupErrorToastMessage(error), { style: "error" });
