@@ -14,6 +14,9 @@ test.each([
   ["ガイド", "ｶﾞｲ"],
   ["Κώστας", "ΚΏΣ"],
   ["O\u2019Brien", "o'b"],
+  ["\u0643\u062A\u0627\u0628\u064A", "\u06A9\u062A\u0627\u0628\u06CC"],
+  ["\u0218tiri", "\u015Etiri"],
+  ["м\u02BCяч", "м'яч"],
 ])("%s is found by %s", (text, typed) => {
   expect(includesTyped(text, typed)).toBe(true);
 });

@@ -2,23 +2,34 @@
 export const INVISIBLE_CHARACTERS = /[\u200B-\u200D\uFEFF\u00AD]/gu;
 const EMOJI_STYLES = /\uFE0F/gu;
 const OTHER_WIDTHS = /[０-９Ａ-Ｚａ-ｚｦ-ﾟ]+/gu;
-
 /**
- * Equal for what looks equal, whatever the case, composition and width of its letters; accents count. Phones write other
- * apostrophes than keyboards, and not every joiner is typed.
+ * Keyboards write one letter, or its apostrophe, by different characters: Arabic and Persian, old and new Romanian ones,
+ * phones and Ukrainian ones. A Greek word changes its last letter while somebody types on.
  */
+const TWINS: Readonly<Record<string, string>> = {
+  "\u064A": "\u06CC",
+  "\u0643": "\u06A9",
+  "\u0219": "\u015F",
+  "\u021B": "\u0163",
+  ς: "σ",
+  "\u2019": "'",
+  "\u02BC": "'",
+};
+const ANY_TWIN = new RegExp(`[${Object.keys(TWINS).join("")}]`, "gu");
+
+/** Equal for what looks equal, whatever the case, composition and width of its letters; accents count. */
 export function toComparable(text: string): string {
   return (
     text
       .replace(OTHER_WIDTHS, (letters) => letters.normalize("NFKC"))
       .normalize("NFC")
       .toLowerCase()
-      // A small "İ" keeps a dot of its own, and a Greek word its last letter while somebody types on.
+      // A small "İ" keeps a dot of its own.
       .replaceAll("i\u0307", "i")
-      .replaceAll("ς", "σ")
+      .replace(ANY_TWIN, (letter) => TWINS[letter] ?? letter)
+      // Not every joiner is typed.
       .replace(INVISIBLE_CHARACTERS, "")
       .replace(EMOJI_STYLES, "")
-      .replaceAll("\u2019", "'")
   );
 }
 
