@@ -19,3 +19,26 @@ test("whoever chooses a language reads it at once and after a reload, from the s
   expect(await root.getAttribute("dir")).toBe("ltr");
   expect(await page.evaluate(() => localStorage.getItem("lang"))).toBe("fa-IR");
 });
+
+test("among Persian words Latin ones keep their beginning and their full stop, and empty fields begin on the right", async () => {
+  const page = await openClient({
+    account: "oda",
+    path: "/?lang=fa-IR#/search",
+    hostName: "words.localhost",
+  });
+  const getDirection = (selector: string) =>
+    page
+      .locator(selector)
+      .first()
+      .evaluate((element) => getComputedStyle(element).direction);
+  expect(await getDirection("input[type=search]")).toBe("rtl");
+  await page.evaluate(() => {
+    const states = globalThis.__STATES__;
+    if (!states) return;
+    states.shortcuts = [{ type: "hashtag", hashtag: "harbour" }];
+    states.settings.shortcutsViewMode = "tab-menu-bar";
+  });
+  expect(await getDirection("#shortcuts .clip")).toBe("ltr");
+  await page.goto("/?lang=fa-IR#/yip");
+  expect(await getDirection(".year-start p")).toBe("ltr");
+});
