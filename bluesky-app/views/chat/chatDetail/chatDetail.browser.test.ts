@@ -312,6 +312,25 @@ test.each([
   expect(field().element().textContent).toBe("Hello");
 });
 
+test("a message begins the conversation again that was left on another device", async () => {
+  let hasLeft = true;
+  const getConvoForMembers = vi.fn(async () => {
+    hasLeft = false;
+    return { convo: makeConvo() };
+  });
+  const sendMessage = vi.fn(async () => {
+    if (hasLeft) throw refuse("InvalidConvo", "Convo not found");
+    return makeMessage(4, { text: "Hello" });
+  });
+  await open({ sendMessage, getConvoForMembers });
+  await vi.waitFor(() => expect(texts()).toHaveLength(3));
+  await userEvent.click(field());
+  await userEvent.keyboard("Hello{Enter}");
+  await vi.waitFor(() => expect(texts().at(-1)).toBe("Hello"));
+  expect(getConvoForMembers).toHaveBeenCalledWith([ana.did], expect.anything());
+  expect(showToast).not.toHaveBeenCalled();
+});
+
 test("a group that is locked meanwhile takes no more messages", async () => {
   const log = new HeldAnswers<object>();
   await open({ getConvo: async () => ({ convo: makeGroup() }), getChatLogs: log.ask });

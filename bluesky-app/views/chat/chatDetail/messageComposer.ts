@@ -1,3 +1,4 @@
+import { isGroupConvo } from "../../../core/dataHelpers.ts";
 import { showToast } from "../../../core/page/toasts.ts";
 import {
   getFacetsFromText,
@@ -240,7 +241,11 @@ export class MessageComposer {
     // Before the answer: the page can be ended while it is on its way.
     this.#setUnanswered({ content, text, typed, replyId: reply?.id, embedUrl: staged?.url, newestKnownMs });
     try {
-      await dataLayer.mutations.createMessage(convoId, outgoing);
+      const deliver = () => dataLayer.mutations.createMessage(convoId, outgoing);
+      await deliver().catch(async (error: unknown) => {
+        if (!(await this.#beginAgain(error))) throw error;
+        await deliver();
+      });
       this.#setUnanswered(null);
     } catch (error) {
       if (!isWithoutAnswer(error)) {
@@ -250,6 +255,18 @@ export class MessageComposer {
       if (!(await this.#findUnanswered().catch(() => false))) throw error;
     }
     return true;
+  }
+
+  /** A conversation of two that was left on another device is there again as soon as it is asked for. */
+  async #beginAgain(refusal: unknown): Promise<boolean> {
+    if (!(refusal instanceof ApiError) || refusal.data?.error !== "InvalidConvo") return false;
+    const { convoId, dataLayer } = this.#options;
+    const { $convos, $currentUserDid } = dataLayer.derived;
+    const convo = untrack(() => $convos.get(convoId));
+    if (!convo || isGroupConvo(convo)) return false;
+    const ownDid = untrack(() => $currentUserDid.get());
+    const friend = convo.members.find(({ did }) => did !== ownDid);
+    return friend !== undefined && (await dataLayer.requests.loadConvoForProfile(friend.did)) === convoId;
   }
 
   /** A message without an answer may turn up in the conversation later on: then it needs no second try. */
