@@ -107,6 +107,25 @@ test("what was typed stays after a refused report and through other choices, and
   );
 });
 
+test("what was typed when a phone ended the page is there again, until the report is sent", async () => {
+  const details = page.getByLabelText("Additional details (optional)");
+  const report = () => {
+    const sent = setUp().service.openReportDialog(POST);
+    return choose(/^Misleading/, "Spam", /Network/).then(() => ({ sent }));
+  };
+  await report();
+  await userEvent.fill(details, "Third time today");
+  // An ended page closes nothing.
+  document.querySelector("report-dialog")?.remove();
+  const { sent } = await report();
+  await expect.element(details).toHaveValue("Third time today");
+  await choose("Submit report");
+  await sent;
+  await vi.waitFor(() => expect(dialogs()).toHaveLength(0));
+  await report();
+  await expect.element(details).toHaveValue("");
+});
+
 test("without the network's labeler nobody is offered what only it may receive", async () => {
   const { service } = setUp({ labelerDefs: [other] });
   void service.openReportDialog(POST);

@@ -4,6 +4,7 @@ import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { checkIconTemplate, closeIconTemplate } from "../../core/icons.ts";
 import { resetScrollOnBlur } from "../../core/page/dialogHelpers.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
+import { keepUnsent, readUnsent } from "../../core/utils.ts";
 import type { LabelerView } from "../../core/wire.ts";
 import { explainWayOut } from "../../network/api.ts";
 import { drawEach } from "../../ui/drawing/drawEach.ts";
@@ -42,6 +43,8 @@ interface Step {
 export class ReportDialog extends AskingSheet {
   labelerDefs: readonly LabelerView[] = [];
   subjectType: ReportSubjectType = "post";
+  /** Names what is reported */
+  subjectId = "";
   protected readonly closingEvent = "report-dialog-closed";
   protected readonly discardQuestion = {
     title: "Discard report?",
@@ -55,8 +58,16 @@ export class ReportDialog extends AskingSheet {
 
   override open(): void {
     const isFirst = !this.dialog.open;
+    // What was typed when a phone ended the page
+    if (isFirst) this.#details = readUnsent<string>(this.#keptName) ?? "";
     super.open();
-    if (isFirst) resetScrollOnBlur(this.dialog, this.#stepList);
+    if (!isFirst) return;
+    resetScrollOnBlur(this.dialog, this.#stepList);
+    this.addEventListener(this.closingEvent, () => keepUnsent(this.#keptName, null), { once: true });
+  }
+
+  get #keptName(): `field/${string}` {
+    return `field/report/${this.subjectId}`;
   }
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
@@ -239,6 +250,7 @@ export class ReportDialog extends AskingSheet {
           ?disabled=${isSubmitting}
           @input=${(event: InputEvent & { target: HTMLTextAreaElement }) => {
             this.#details = event.target.value;
+            keepUnsent(this.#keptName, this.#details);
             this.draw();
           }}
         ></textarea>

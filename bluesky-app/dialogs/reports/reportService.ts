@@ -55,6 +55,7 @@ export class ReportService {
       throw error;
     }
     dialog.subjectType = about.subjectType;
+    dialog.subjectId = about.subjectType === "post" ? about.subject.uri : about.subject.did;
     await new Promise<void>((resolve, reject) => {
       dialog.addEventListener("report-dialog-closed", () => {
         dialog.remove();
