@@ -54,7 +54,7 @@ export class DraftSaving {
     const composition = this.#composition;
     try {
       await Promise.race([Promise.allSettled(composition.$filesBeingRead.get()), wait(FILE_PATIENCE_MS)]);
-      const gates = await loadGates(this.#composer);
+      const gates = await loadGates(this.#composer, { mustBeNewest: false });
       const late = composition.$filesBeingRead.get().size;
       const { posts, editCount } = composition;
       const snapshot = { ...this.buildDraftSnapshot(), ...gates };

@@ -112,6 +112,18 @@ test("a draft of one device is edited on another, comes back with its images and
   expect(complete[0]?.draft).toMatchObject({ draftId: "draft-1", localRefs: getPaths() });
 });
 
+test("a draft is saved under the rules that are known while nobody tells the newest", async () => {
+  const threadgateAllow = [{ $type: "app.bsky.feed.threadgate#followingRule" }];
+  const $type = "app.bsky.actor.defs#postInteractionSettingsPref";
+  const getPreferences = vi.fn().mockRejectedValue(createOutage());
+  getPreferences.mockResolvedValueOnce([{ $type, threadgateAllowRules: threadgateAllow }]);
+  const composer = createDevice("phone").open({ getPreferences });
+  await composer.dataLayer.preferencesProvider.requirePreferences();
+  await type("One");
+  expect(await composer.saving.saveDraft()).toBe(true);
+  expect(server.drafts[0]?.draft).toMatchObject({ threadgateAllow });
+});
+
 test("an image is stored once, however often its draft is saved", async () => {
   const device = createDevice("phone");
   const save = vi.spyOn(device.mediaStore, "save");
