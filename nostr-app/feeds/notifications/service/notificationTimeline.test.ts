@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createTestTimelines } from "../../../services/client/timelines/testTimelines.ts";
 import type { TimelineHandlers } from "../../../services/client/timelines/timelineRequest.ts";
 import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
+import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
 import type { RelayList } from "../../../services/events/relayList.ts";
 import { createNotificationTimelineService, mergeWithStored } from "./notificationTimeline.ts";
 
@@ -187,6 +188,25 @@ test("a relay that was silent, and one that was lost, are asked again alone", as
   expect(last().urls).toEqual([one]);
   answer(create(60), create(50));
   expect(times()).toEqual([60, 55, 50, 45]);
+});
+
+test("a busy relay that returns leaves no gap, though its answer ends in something of the account's own", async () => {
+  const { service, asked, pages, answer, times } = setUp();
+  const newest = Array.from({ length: NOTIFICATION_FETCH_LIMIT }, (_, index) =>
+    create(500 - index, index === NOTIFICATION_FETCH_LIMIT - 1 ? ANNA : FRIEND),
+  );
+  void service.start(ANNA);
+  await settle();
+  answer(...newest);
+  const page = service.loadMore();
+  pages[0]?.(createAll(300));
+  await page;
+  asked[0]?.onClose?.(RELAYS[0], "relay connection lost");
+  await settle(30_000);
+  answer(...newest);
+  await settle();
+  expect(times().at(-1)).toBe(300);
+  expect(pages).toHaveLength(1);
 });
 
 test("who reads elsewhere from now on hears of what is sent there, and keeps what is known", async () => {

@@ -190,6 +190,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
               beginList: timelineKey ? undefined : take(handleFirstAnswer),
               joinList: take(handleLateAnswer),
               has: ({ id }) => events.some((event) => event.id === id),
+              isWanted,
             },
             { signal, area: "notifications", needSaveToDb: true },
           );

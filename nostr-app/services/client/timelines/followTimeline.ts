@@ -25,6 +25,8 @@ export interface FollowHandlers extends Pick<TimelineHandlers, "onAnswer" | "onC
   onGap: (completeFrom: number) => void;
   /** A full answer that ends with an event of the list leaves none out. Without it all may. */
   has?: (event: NostrEvent) => boolean;
+  /** False for what the list never holds: that says nothing of what it lacks. */
+  isWanted?: (event: NostrEvent) => boolean;
   /** Seconds. Up to then the list has all; asked when a relay is lost. Without it `has` tells. */
   getCompleteUntil?: () => number | undefined;
 }
@@ -55,7 +57,7 @@ export async function followTimeline(
 
   /** A relay sends its newest events. When a full answer ends above what the list has of it, more lies between. */
   function findGap(events: NostrEvent[], completeUntil: number | undefined): number | undefined {
-    const last = events.at(-1);
+    const last = events.findLast((event) => handlers.isWanted?.(event) ?? true);
     if (!last || events.length < (requests[0]?.filter.limit ?? Number.POSITIVE_INFINITY)) return undefined;
     const isReached = completeUntil === undefined ? handlers.has?.(last) : last.created_at <= completeUntil;
     return isReached ? undefined : last.created_at;
