@@ -68,8 +68,8 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
     });
   }
 
-  /** The end of the last question about an author. */
-  const questionEnds = new BoundedMap<string, Promise<void>>({ maxSize: 100 });
+  /** The end of all questions about an author. */
+  const questionEnds = new BoundedMap<string, Promise<unknown>>({ maxSize: 100 });
 
   function replaceableEventBatchLoadFn(keys: readonly ReplaceableKey[]): Promise<NostrEvent | null>[] {
     const answers = new Map(
@@ -78,7 +78,7 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
         const end = new Promise<void>((resolve) => {
           onend = resolve;
         });
-        questionEnds.set(pubkey, end);
+        questionEnds.set(pubkey, Promise.all([questionEnds.get(pubkey), end]));
         const keysOfAuthor = keys.filter((key) => key.pubkey === pubkey);
         return [pubkey, askRelaysOfAuthor(pubkey, keysOfAuthor, { onend })];
       }),
@@ -157,7 +157,9 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
      * What is found counts before the slowest relays have answered. Resolves once they have, or are given up: a newer
      * version that only they had is stored then.
      */
-    awaitLateAnswers: async (pubkey: string): Promise<void> => questionEnds.get(pubkey),
+    async awaitLateAnswers(pubkey: string): Promise<void> {
+      await questionEnds.get(pubkey);
+    },
 
     /**
      * For who says "there is none" to somebody: a stored event answers at once unless `isForced`, a stored "none" never

@@ -265,6 +265,23 @@ describe("a list of somebody", () => {
     expect(await peek(bob)).toEqual([ALICE]);
   });
 
+  test("is as new as the slowest relay knows it once all questions about its author are over", async () => {
+    const { last, fetchDmRelays, fetchPinListEvent, awaitLateAnswers } = setUp(
+      createFakeEvent({ kind: 10002, pubkey: ALICE }),
+    );
+    void fetchDmRelays(ALICE);
+    await settle();
+    const first = last();
+    void fetchPinListEvent(ALICE);
+    await settle();
+    expect(last()).not.toBe(first);
+    const late = awaitLateAnswers(ALICE).then(() => "over");
+    last().giveUp();
+    expect(await peek(late)).toBe("pending");
+    first.giveUp();
+    expect(await peek(late)).toBe("over");
+  });
+
   test("is found by its identifier, also beside one that has none", async () => {
     const { last, fetchEmojiSetEvents } = setUp(createFakeEvent({ kind: 10002, pubkey: ALICE }));
     const sets = fetchEmojiSetEvents([`30030:${ALICE}:cats`, `30030:${ALICE}:`, `30002:${ALICE}:relays`]);
