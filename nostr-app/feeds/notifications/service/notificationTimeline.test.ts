@@ -3,8 +3,8 @@ import { matchFilter } from "nostr-tools/filter";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createTestTimelines } from "../../../services/client/timelines/testTimelines.ts";
 import type { TimelineHandlers } from "../../../services/client/timelines/timelineRequest.ts";
-import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
 import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
+import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
 import type { RelayList } from "../../../services/events/relayList.ts";
 import { createNotificationTimelineService, mergeWithStored } from "./notificationTimeline.ts";
 
