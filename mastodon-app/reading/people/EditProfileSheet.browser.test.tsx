@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { stubServer } from "../../core/api/testServer.ts";
-import { clearPage, draw } from "../../core/kit/testPage.tsx";
+import { clearPage, draw, endPage } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { EditProfileSheet } from "./EditProfileSheet.tsx";
 
@@ -19,4 +19,21 @@ it("a new field takes the letters at once, also the last one that the server all
   await expect.poll(() => document.activeElement?.localName).toBe("input");
   await userEvent.keyboard("Boat");
   await expect.element(page.getByLabelText("Label").last()).toHaveValue("Boat");
+});
+
+it("what was typed when a phone ended the page comes back, and takes nothing from what another device has changed", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  const field = (name: string) => ({ name, value: "x" });
+  let source = { note: "Rows a boat", fields: [field("Boat")] };
+  stubServer(() => ({ id: "1", display_name: "Oda", source }));
+  const open = () => draw(<EditProfileSheet onClose={() => {}} />);
+  open();
+  await page.getByLabelText("Name").fill("Oda B.");
+  endPage();
+  source = { note: "Sails", fields: [field("Ship"), field("Harbour")] };
+  open();
+  await expect.element(page.getByLabelText("Name")).toHaveValue("Oda B.");
+  await expect.element(page.getByLabelText("Bio")).toHaveValue("Sails");
+  const labels = page.getByLabelText("Label").elements() as HTMLInputElement[];
+  expect(labels.map(({ value }) => value)).toEqual(["Ship", "Harbour"]);
 });

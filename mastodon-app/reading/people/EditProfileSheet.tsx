@@ -123,8 +123,8 @@ const KEPT_NAME = "profile";
 
 /** As many as there were when a phone ended the page while they were being changed; their texts come back by themselves. */
 function startRows({ fields }: Profile): Row[] {
-  const kept = readKeptTexts(KEPT_NAME);
-  const count = kept ? Object.keys(kept).filter((name) => name.endsWith("][name]")).length : fields.length;
+  const kept = Object.keys(readKeptTexts(KEPT_NAME) ?? {}).filter((name) => name.endsWith("][name]"));
+  const count = kept.length || fields.length;
   return Array.from({ length: count }, (_, index) => {
     const { name = "", value = "" } = fields[index] ?? {};
     return { key: nextLocalKey(), name, value };

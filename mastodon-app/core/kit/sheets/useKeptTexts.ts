@@ -6,9 +6,25 @@ import { attempt } from "../../util/attempt.ts";
 import { isRecord } from "../../util/isRecord.ts";
 import { TypedTextContext } from "./typedText.ts";
 
+type Texts = Readonly<Record<string, string>>;
+
 const getKey = (name: string) => `texts ${attempt(getCurrentAccountKey)} ${name}`;
 
-/** What stood in the fields of a form, by their names, when the page ended around it */
+/** "fields[0][name]" and "fields[1][name]" belong together: rows can change places. */
+const getGroup = (name: string) => name.split("[")[0] ?? "";
+
+/** What somebody has changed. The rest may have been changed on another device before the form is opened next. */
+function findChanged(texts: Texts, start: Texts): Texts {
+  const isChanged = (name: string) => texts[name] !== start[name];
+  const changed = new Set(
+    Object.keys({ ...start, ...texts })
+      .filter(isChanged)
+      .map(getGroup),
+  );
+  return Object.fromEntries(Object.entries(texts).filter(([name]) => changed.has(getGroup(name))));
+}
+
+/** What somebody had changed in the fields of a form, by their names, when the page ended around it */
 export const readKeptTexts = (name: string) => store.session.getJSON(getKey(name), isRecord);
 
 /**
@@ -23,6 +39,9 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
     const getFields = () =>
       form.current?.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>("input[type=text], textarea") ??
       [];
+    const getTexts = (): Texts =>
+      Object.fromEntries([...getFields()].map((field) => [field.name, field.value]));
+    const start = getTexts();
     const kept = readKeptTexts(name) ?? {};
     for (const field of getFields()) {
       const text = kept[field.name];
@@ -32,8 +51,7 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
     }
     const keep = () => {
       if (document.visibilityState === "visible" || !typedText?.isPresent()) return;
-      const texts = [...getFields()].map((field) => [field.name, field.value]);
-      store.session.setJSON(getKey(name), Object.fromEntries(texts));
+      store.session.setJSON(getKey(name), findChanged(getTexts(), start));
     };
     document.addEventListener("visibilitychange", keep);
     return () => {
