@@ -18,8 +18,11 @@ const getEditPrefix = () => `edit ${getCurrentAccountKey()}#`;
 /** Under this key of its own storage a tab keeps what somebody has made of a post. */
 export const getEditKey = (postID: string) => getEditPrefix() + postID;
 
-/** The posts that were being edited when this tab was loaded again, without those that a copy of the tab goes on with */
-export async function findInterruptedEdits(): Promise<string[]> {
+/**
+ * The posts that were being edited when this tab was loaded again. What a copy of the tab goes on with is forgotten here: an
+ * old text would come back once that one is done.
+ */
+export async function takeInterruptedEdits(): Promise<string[]> {
   const prefix = attempt(getEditPrefix);
   if (!prefix) return [];
   const held = await getHeldDraftLocks();
@@ -27,8 +30,9 @@ export async function findInterruptedEdits(): Promise<string[]> {
     const uid = session.getJSON(key, isRecord)?.uid;
     return held.includes(getDraftLockName(`${getCurrentAccountKey()}#${uid}`));
   };
-  const keys = attempt(() => Object.keys(sessionStorage)) ?? [];
-  return keys.filter((key) => key.startsWith(prefix) && !isHeld(key)).map((key) => key.slice(prefix.length));
+  const keys = (attempt(() => Object.keys(sessionStorage)) ?? []).filter((key) => key.startsWith(prefix));
+  for (const key of keys.filter(isHeld)) session.del(key);
+  return keys.filter((key) => session.get(key)).map((key) => key.slice(prefix.length));
 }
 
 /** The current account's drafts that nobody is writing at this moment, in any tab. */
