@@ -3,6 +3,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { getStatus, updateStatus } from "../../core/state/statuses.ts";
+import { wait } from "../../core/util/wait.ts";
 import { holdChange } from "./holdChange.ts";
 import { Poll } from "./Poll.tsx";
 import type { PostBodyProps } from "./PostBody.tsx";
@@ -10,6 +11,9 @@ import type { PostBodyProps } from "./PostBody.tsx";
 export interface PostPollProps extends PostBodyProps {
   poll: mastodon.v1.Poll;
 }
+
+/** For a poll of another server, servers ask that one first. */
+const LONGEST_CHECK_MS = 4000;
 
 const hasSameChoices = (a: mastodon.v1.Poll, b: mastodon.v1.Poll) =>
   a.multiple === b.multiple &&
@@ -36,7 +40,8 @@ function createRequests({ post, instance, keepStored, poll: shown }: PostPollPro
     },
     async votePoll(choices: number[]) {
       // A vote names places only, and its writer may have put other words there since.
-      const newest = await polls.fetch().catch(() => undefined);
+      const asked = polls.fetch().catch(() => undefined);
+      const newest = await Promise.race([asked, wait(LONGEST_CHECK_MS)]);
       if (newest && !hasSameChoices(newest, shown)) {
         keep(newest);
         showToastNotice(t("The choices of this poll have changed. Choose again."));

@@ -414,6 +414,20 @@ it("a vote goes to no other choice than the one that was read", async () => {
   expect(requests.filter(({ method }) => method === "POST")).toEqual([]);
 });
 
+it("a vote doesn't wait long for a server that asks another one about the poll first", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  save(createPost("8", { poll: { ...createPoll(["Tea", "Milk"]), expiresAt: "2099-01-01T00:00:00Z" } }));
+  stubServer(({ method }) =>
+    method === "GET" ? new Promise(() => {}) : createPoll(["Tea", "Milk"], { voted: true, own_votes: [0] }),
+  );
+  show({ statusID: "8", size: "l" });
+  await press(".poll input");
+  await press(".poll button[type=submit]");
+  await vi.advanceTimersByTimeAsync(10_000);
+  await expect.poll(() => document.querySelector(".poll-result")).not.toBeNull();
+});
+
 it("an old version without a poll doesn't show the one that the post has now", () => {
   const poll = { id: "p", options: [{ title: "Later choice" }], expiresAt: null };
   save(createPost("1", { poll, editedAt: "2026-01-02T00:00:00Z" }));
