@@ -10,6 +10,7 @@ import { createAccount } from "../../core/storage/testStorage.ts";
 import { CollectionAccountActions } from "../collections/CollectionAccountActions.tsx";
 import { ReportModal } from "../sheets/ReportModal.tsx";
 import { AccountActionsMenu } from "./AccountActionsMenu.tsx";
+import { canRemoveFollowers } from "./barPeople.ts";
 import { FollowButton } from "./FollowButton.tsx";
 import { useRelatedAccount } from "./useRelatedAccount.ts";
 
@@ -102,6 +103,28 @@ function Menu() {
   );
 }
 
+const removeFollower = async () => {
+  await page.getByRole("button", { name: "More" }).click();
+  await page.getByRole("menuitem", { name: "Remove follower…" }).click();
+  await page.getByRole("menuitem", { name: /from followers\?/ }).click();
+};
+
+it("a follower whose account has been deleted is one no more, and says nothing of what the server can do", async () => {
+  vi.spyOn(window, "alert").mockReturnValue();
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-1-a.example" });
+  let isGone = false;
+  stubServer(({ method }) => {
+    if (method === "POST") isGone = true;
+    return isGone ? (method === "POST" ? null : []) : [{ id: ann.id, followed_by: true }];
+  });
+  draw(<Menu />);
+  await removeFollower();
+  await expect.element(page.getByText("@ann removed from followers")).toBeVisible();
+  expect(alert).not.toHaveBeenCalled();
+  expect(canRemoveFollowers()).toBe(true);
+});
+
 it("a server that can't take a follower away is asked for it once", async () => {
   vi.spyOn(window, "alert").mockReturnValue();
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
@@ -112,14 +135,11 @@ it("a server that can't take a follower away is asked for it once", async () => 
       : [{ id: ann.id, followed_by: true }],
   );
   draw(<Menu />);
-  const open = () => page.getByRole("button", { name: "More" }).click();
-  await open();
-  await page.getByRole("menuitem", { name: "Remove follower…" }).click();
-  await page.getByRole("menuitem", { name: /from followers\?/ }).click();
+  await removeFollower();
   await expect
     .poll(() => vi.mocked(alert).mock.calls.map(String))
     .toEqual(["Error: Your server can't do this."]);
-  await open();
+  await page.getByRole("button", { name: "More" }).click();
   await expect.element(page.getByRole("menuitem", { name: /Block/ })).toBeVisible();
   expect(page.getByRole("menuitem", { name: "Remove follower…" }).elements()).toEqual([]);
 });

@@ -23,7 +23,7 @@ export function createBarring(account: mastodon.v1.Account, relationship: Relati
       } catch (error) {
         if (!isMissing(error)) throw error;
         const [newest] = await masto.v1.accounts.relationships.fetch({ id: [account.id] });
-        if (newest && !newest.followedBy) return newest;
+        if (!newest?.followedBy) return newest ?? { ...relationship, followedBy: false };
         withoutRemoval.add(instance);
         throw new Error(t("Your server can't do this."));
       }
