@@ -8,8 +8,8 @@ const SERVER = `
   process.once("disconnect", () => setTimeout(() => { console.log("in order"); process.exit(); }, 100));
   process.send("ready");
 `;
-/** Would go on for ever. */
-const WORKER = `setInterval(() => {}, 1000); process.send("ready")`;
+/** Would go on for a quarter of an hour. */
+const WORKER = `setTimeout(() => {}, 900_000); process.send("ready")`;
 const PROGRAM = `
   const { spawn } = require("node:child_process");
   const codes = ${JSON.stringify([SERVER, WORKER])};
