@@ -5,6 +5,7 @@ import type { LabelerView, PreferenceRecord } from "../core/wire.ts";
 import { type Api, ApiError } from "../network/api.ts";
 import { Preferences } from "./preferences.ts";
 import { PreferencesProvider } from "./preferencesProvider.ts";
+import { createOutage } from "./requests/fixture.ts";
 
 vi.mock("../core/page/toasts.ts", () => ({ showToast: vi.fn() }));
 
@@ -193,6 +194,21 @@ describe("a change", () => {
       "400",
     );
     expect(server.records).toBe(stored);
+  });
+
+  it("is called done when only its answer got lost, and keeps what came from elsewhere in between", async () => {
+    const { api, server, provider } = setUp();
+    const word = { id: "1", value: "phở", targets: ["content" as const] };
+    api.updatePreferences.mockImplementationOnce(async (records) => {
+      server.records = [
+        ...structuredClone(records),
+        { $type: "app.bsky.actor.defs#adultContentPref", enabled: true },
+      ];
+      throw createOutage();
+    });
+    await provider.changePreferences((preferences) => preferences.addMutedWord(word));
+    expect(server.records).toHaveLength(2);
+    expect(provider.$preferences.get()?.getMutedWords()).toEqual([word]);
   });
 
   it("waits for the one before, whatever becomes of that", async () => {

@@ -6,6 +6,7 @@ import { type Api, RETRY_AFTER_MS } from "../network/api.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { explainSetAside, setRefusedEntryAside } from "./preferences/refusedEntries.ts";
 import { Preferences } from "./preferences.ts";
+import { writeForCertain } from "./writeForCertain.ts";
 
 const RETRY_DELAY_MS = 1000;
 /** No post shows before the labelers have answered, so a silent one can't be waited for. */
@@ -163,6 +164,7 @@ export class PreferencesProvider {
    * Makes one change, after all changes that were asked for before. It is made on the list as the server has
    * it now, so that nothing is lost that another tab or device wrote. A `change` that returns the very value
    * it was given writes nothing; what the server has is shown all the same, since it can be newer than this page.
+   * Without an answer it is made once more, on what the server has by then.
    */
   changePreferences(
     change: (preferences: Preferences) => Preferences,
@@ -185,7 +187,9 @@ export class PreferencesProvider {
     };
     const takeTurn = async (isOutdated: boolean) => {
       // Other tabs change the same list.
-      if (!subject || !isOutdated) await withTabLock("preferences", makeChange);
+      if (!subject || !isOutdated) {
+        await withTabLock("preferences", () => writeForCertain(makeChange));
+      }
     };
     return this.#changes.run("preferences", takeTurn, subject);
   }

@@ -6,7 +6,8 @@ import type { OutgoingMessage } from "../../network/api/chat.ts";
 import { ApiError, isPassing } from "../../network/api.ts";
 import type { ConvoChange } from "../dataStore.ts";
 import { withLastMessage } from "../requests/convoLog.ts";
-import { changeCell, changeEntry, type MutationDeps, writeForCertain, writeOptimistically } from "./deps.ts";
+import { writeForCertain } from "../writeForCertain.ts";
+import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
 
 /** The chat service leaves the type out of its answers; the lists of messages can't do without it. */
 function withType(message: MessageView) {

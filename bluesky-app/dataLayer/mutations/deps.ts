@@ -1,14 +1,14 @@
 import { createNotFoundPost, isEmptyPost, updateAuthors } from "../../core/dataHelpers.ts";
 import type { HandleResolver } from "../../core/richText/facetHelpers.ts";
 import { type Signal, type SignalMap, untrack } from "../../core/signals.ts";
-import { TimeoutError } from "../../core/utils.ts";
-import { type Api, isUnanswered } from "../../network/api.ts";
+import type { Api } from "../../network/api.ts";
 import type { AccountChange, DataStore } from "../dataStore.ts";
 import type { KeyedQueue } from "../keyedQueue.ts";
 import { changeCount } from "../patches.ts";
 import type { PatchStore } from "../patchStore.ts";
 import type { PostCreator } from "../posting/postCreator.ts";
 import type { PreferencesProvider } from "../preferencesProvider.ts";
+import { writeForCertain } from "../writeForCertain.ts";
 
 /** The device's own store of the images and videos of drafts, by local path. */
 export interface DraftMediaStorage {
@@ -44,17 +44,6 @@ export interface OptimisticWrite {
   patch: () => () => void;
   /** Asks the server, then writes what it confirmed to the store without another wait. Can be repeated. */
   write: () => Promise<void>;
-}
-
-/** What got no answer may have been done all the same: asked for once more, the server tells. For what can be repeated. */
-export async function writeForCertain<Answer>(write: () => Promise<Answer>): Promise<Answer> {
-  try {
-    return await write();
-  } catch (error) {
-    // A server that was silent for so long isn't waited for again.
-    if (!isUnanswered(error) || error instanceof TimeoutError) throw error;
-    return write();
-  }
 }
 
 /**

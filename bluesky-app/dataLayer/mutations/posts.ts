@@ -11,13 +11,13 @@ import type {
 } from "../../core/wire.ts";
 import type { ItemsChange } from "../dataStore.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
+import { writeForCertain } from "../writeForCertain.ts";
 import {
   changeCell,
   changeEntry,
   countOwn,
   type MutationDeps,
   markDeleted,
-  writeForCertain,
   writeOptimistically,
 } from "./deps.ts";
 import { prepareCount } from "./postCounts.ts";
