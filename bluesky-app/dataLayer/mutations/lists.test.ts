@@ -309,8 +309,10 @@ it("asks once more where an answer got lost, rather than call failed what is don
     unmuteModList: loseFirst(),
     blockModList: loseFirst({ uri: "at://block" }),
     unblockModList: loseFirst(),
+    putListRecord: loseFirst(),
   };
-  const operations = createListMutations(setUpMutations({ api }));
+  const getListRecord = async () => ({ value: {}, cid: "read" });
+  const operations = createListMutations(setUpMutations({ api: { ...api, getListRecord } }));
   const member = makeProfile("did:plc:a");
   await operations.createList({ currentUser: me, purpose: list.purpose, name: "New" });
   await operations.addProfileToList(member, list);
@@ -319,6 +321,7 @@ it("asks once more where an answer got lost, rather than call failed what is don
   await operations.unmuteModList(list);
   await operations.blockModList(list);
   await operations.unblockModList({ ...list, viewer: { blocked: "at://block" } });
+  await operations.updateList(list, { name: "Pals" });
   for (const request of Object.values(api)) expect(request).toHaveBeenCalledTimes(2);
 });
 

@@ -230,15 +230,18 @@ export function createListMutations(deps: MutationDeps) {
       const { name, description, avatarBlob, removeAvatar } = changes;
       const rkey = getRKey(list);
       const avatar = { image: avatarBlob ? await api.uploadBlob(avatarBlob) : null, remove: removeAvatar };
-      const { value, cid } = await api.getListRecord(rkey);
-      const record = { ...value, ...definedMembers({ name, description }) };
-      // Links and mentions point into the old text, which a form hands back also when only the name has changed.
-      const isRewritten = description !== undefined && description !== (value?.description ?? "");
-      const descriptionFacets = isRewritten ? await findFacets(description) : undefined;
-      if (descriptionFacets?.length) record.descriptionFacets = descriptionFacets;
-      else if (descriptionFacets) delete record.descriptionFacets;
-      changeImage(record, "avatar", avatar);
-      await api.putListRecord(rkey, record, cid ?? null);
+      let descriptionFacets: Facet[] | undefined;
+      await writeForCertain(async () => {
+        const { value, cid } = await api.getListRecord(rkey);
+        const record = { ...value, ...definedMembers({ name, description }) };
+        // Links and mentions point into the old text, which a form hands back also when only the name has changed.
+        const isRewritten = description !== undefined && description !== (value?.description ?? "");
+        if (isRewritten) descriptionFacets = await findFacets(description);
+        if (descriptionFacets?.length) record.descriptionFacets = descriptionFacets;
+        else if (descriptionFacets) delete record.descriptionFacets;
+        changeImage(record, "avatar", avatar);
+        await api.putListRecord(rkey, record, cid ?? null);
+      });
 
       const changed = definedMembers({
         name,

@@ -1,6 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { FeedViewPost, ProfileRecord } from "../../core/wire.ts";
-import { createRefusal, HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
+import {
+  createOutage,
+  createRefusal,
+  HeldAnswers,
+  makePost,
+  makeProfile,
+  settle,
+} from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createOwnProfileMutations } from "./ownProfile.ts";
 
@@ -83,6 +90,19 @@ describe("editing the profile", () => {
       displayName: "Changed on the phone",
       pinnedPost: { uri: post.uri },
     });
+  });
+
+  it("is done when only its answer got lost, and so is pinning a post", async () => {
+    const { operations, putProfileRecord, record } = setUp({ description: "old" });
+    const loseAnswer = async (changed: Partial<ProfileRecord>, swapCid: string | null) => {
+      await putProfileRecord.getMockImplementation()?.(changed, swapCid);
+      throw createOutage();
+    };
+    putProfileRecord.mockImplementationOnce(loseAnswer);
+    await operations.updateProfile(me, { description: "new" });
+    putProfileRecord.mockImplementationOnce(loseAnswer);
+    await operations.pinPost(makePost("me/1"));
+    expect(record()).toMatchObject({ description: "new", pinnedPost: { uri: makePost("me/1").uri } });
   });
 
   it("makes a first record, but never when the old one can't be read", async () => {

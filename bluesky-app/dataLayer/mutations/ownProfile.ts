@@ -3,6 +3,7 @@ import { untrack } from "../../core/signals.ts";
 import type { PostView, Profile, ProfileRecord } from "../../core/wire.ts";
 import { ApiError } from "../../network/api.ts";
 import type { AccountChange } from "../dataStore.ts";
+import { writeForCertain } from "../writeForCertain.ts";
 import { changeAccounts, changeCell, changeEntry, type MutationDeps } from "./deps.ts";
 import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";
 
@@ -86,7 +87,7 @@ export function createOwnProfileMutations(deps: MutationDeps) {
       ]);
       const avatar = { image: avatarImage, remove: changes.removeAvatar };
       const banner = { image: bannerImage, remove: changes.removeBanner };
-      await queue.run(PROFILE_RECORD_KEY, async () => {
+      const write = async () => {
         const { value, cid } = await readProfileRecord();
         const record: Partial<ProfileRecord> & { descriptionFacets?: unknown } = { ...value };
         if (displayName !== undefined) record.displayName = displayName;
@@ -98,7 +99,8 @@ export function createOwnProfileMutations(deps: MutationDeps) {
         changeImage(record, "avatar", avatar);
         changeImage(record, "banner", banner);
         await api.putProfileRecord(record, cid);
-      });
+      };
+      await queue.run(PROFILE_RECORD_KEY, () => writeForCertain(write));
       const { did } = profile;
       const changed = definedMembers({
         displayName,
@@ -114,7 +116,8 @@ export function createOwnProfileMutations(deps: MutationDeps) {
     async pinPost(post: PostView): Promise<void> {
       const user = requireCurrentUser();
       const removePatches = patchPinnedPost(user, post, true);
-      await queue.run(PROFILE_RECORD_KEY, () => writePinnedPost(user, post, true)).finally(removePatches);
+      const write = () => writePinnedPost(user, post, true);
+      await queue.run(PROFILE_RECORD_KEY, () => writeForCertain(write)).finally(removePatches);
     },
 
     async unpinPost(post: PostView): Promise<void> {
@@ -126,7 +129,7 @@ export function createOwnProfileMutations(deps: MutationDeps) {
         .run(PROFILE_RECORD_KEY, async () => {
           // A pin that was on its way when the user took it back may be there, also without an answer.
           if (isShownPinned || isPinned(untrack(() => $currentUser.get())))
-            await writePinnedPost(user, post, false);
+            await writeForCertain(() => writePinnedPost(user, post, false));
         })
         .finally(removePatches);
     },
