@@ -4,8 +4,8 @@ import { isPassing } from "../network/api.ts";
 import type { Derived } from "./derived.ts";
 import type { Requests } from "./requests.ts";
 
-/** How long the chat service may take before a conversation that is stored opens without its answer. */
-const STORED_CONVO_PATIENCE_MS = 5000;
+/** How long the chat service may take before a conversation that is known opens without its answer. */
+const KNOWN_CONVO_PATIENCE_MS = 5000;
 
 /**
  * Gives an object, loading it when it isn't there yet. What comes back is a snapshot; who needs to follow
@@ -152,15 +152,16 @@ export class Declarative {
       "Conversation not found",
     );
   }
-  /** Asks although one is stored, which takes its place only while no answer comes: other devices can have left it. */
+  /** Asks although one is known, which takes its place only while no answer comes: other devices can have left it. */
   async ensureConvoForProfile(did: string) {
-    const stored = untrack(() => this.derived.$convoForProfile.get(did));
+    const { $convoForProfile, $profileChatStatus } = this.derived;
+    const known = untrack(() => $convoForProfile.get(did) ?? $profileChatStatus.get(did)?.convo);
     const load = () => untrack(() => this.requests.loadConvoForProfile(did));
     try {
-      const id = await (stored ? withTimeout(load, STORED_CONVO_PATIENCE_MS) : load());
+      const id = await (known ? withTimeout(load, KNOWN_CONVO_PATIENCE_MS) : load());
       return await this.ensureConvo(id);
     } catch (error) {
-      if (stored && (isPassing(error) || error instanceof TimeoutError)) return stored;
+      if (known && (isPassing(error) || error instanceof TimeoutError)) return known;
       throw error;
     }
   }

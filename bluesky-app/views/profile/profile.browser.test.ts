@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Profile } from "../../core/wire.ts";
-import { createRefusal } from "../../dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal } from "../../dataLayer/requests/fixture.ts";
 import type { Api } from "../../network/api.ts";
 import { frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
@@ -118,6 +118,16 @@ test("posts come back two seconds after a block ends", async () => {
   expect(getAuthorFeed).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(20);
   expect(getAuthorFeed).toHaveBeenCalled();
+});
+
+test("a chat that only the profile knows of opens while no answer comes", async () => {
+  const go = vi.fn(async () => {});
+  const getConvoForMembers = () => Promise.reject(createOutage());
+  const getConvoAvailability = async () => ({ canChat: true, convo: { id: "known", members: [] } });
+  const following = { viewer: { following: "at://follow" } };
+  await openProfile(following, { getConvoForMembers, getConvoAvailability }, { router: { go } });
+  await userEvent.click(page.getByRole("button", { name: "Go to chat" }));
+  await vi.waitFor(() => expect(go).toHaveBeenCalledWith("/messages/known"));
 });
 
 test("a chat opens only for who still waits for it, and a refusal is told", async () => {
