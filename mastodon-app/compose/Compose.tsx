@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "preact/hooks";
+import { clientApi } from "../core/api/clients.ts";
 import { t } from "../core/i18n/t.ts";
 import { Loader } from "../core/kit/Loader.tsx";
 import type { ComposeProps } from "../core/start/sheets.ts";
@@ -45,7 +46,7 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   const { isGivenUp, send, ...waysOut } = useWaysOut(composer, { onClose, standalone });
   useFileDrops(form, section);
   useTextFocus(text, form);
-  const { editStatus, replyToStatus } = request;
+  const { editStatus, replyToStatus, isResumed } = request;
   const { isFilled } = form;
   const isLoading = loadState === "loading";
   const isUsable = isFilled && !isLoading;
@@ -62,6 +63,13 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     end();
     onClose();
   }, [loadState]);
+
+  // It was sent before the page ended, and only its answer was lost.
+  useEffect(() => {
+    if (!editStatus || !isResumed || !form.hasPost || !form.isDiscardable()) return;
+    end();
+    onClose({ type: "edit", newStatus: editStatus, instance: clientApi().instance });
+  }, [form.hasPost]);
 
   async function handleSubmit(event: Event) {
     event.preventDefault();

@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
@@ -15,6 +16,7 @@ import {
   mark,
   openComposer,
   openDrafts,
+  POSTS,
   popOut,
   send,
   sendAndOpen,
@@ -134,8 +136,9 @@ test("an edit moves into a window once that is there, and is sent from it", asyn
   await hero.getByText("Eleven boats").waitFor();
 });
 
-test("an edit goes on after a reload", async () => {
-  const page = await openClient({ account: "oda", hostName: HOST });
+/** Publishes a post and begins to change it. */
+async function beginEdit(page: Page) {
+  page.on("dialog", (dialog) => dialog.accept());
   await openComposer(page, `Three lamps ${mark}`);
   await sendAndOpen(page);
   const hero = page.locator(".status-deck .hero");
@@ -143,7 +146,12 @@ test("an edit goes on after a reload", async () => {
   await page.getByRole("menuitem", { name: /^Edit/ }).click();
   await expect.poll(() => getField(page).inputValue()).toContain(mark);
   await getField(page).fill(`Four lamps ${mark}`);
-  page.on("dialog", (dialog) => dialog.accept());
+  return hero;
+}
+
+test("an edit goes on after a reload", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  const hero = await beginEdit(page);
   await page.reload();
   await expect.poll(() => getField(page).inputValue()).toBe(`Four lamps ${mark}`);
   await send(page);
@@ -152,6 +160,18 @@ test("an edit goes on after a reload", async () => {
   await page.reload();
   await hero.getByText("Four lamps").waitFor();
   await page.waitForTimeout(1000);
+  expect(await getField(page).count()).toBe(0);
+});
+
+test("an edit that was out when the page ended is called so after a reload", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  await beginEdit(page);
+  const control = getControl();
+  await control.loseAnswer(`${POSTS}/`, { method: "PUT", origin: getOrigin() });
+  await send(page);
+  await page.locator(".toastify.alert").first().waitFor();
+  await page.reload();
+  await page.getByText("Post updated. Check it out.").waitFor();
   expect(await getField(page).count()).toBe(0);
 });
 

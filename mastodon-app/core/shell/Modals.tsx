@@ -83,6 +83,7 @@ function Composer({ page }: { page: Page }) {
       replyToStatus: (states.showCompose === true ? handedOver : flag).replyToStatus ?? null,
       replyMode: flag.replyMode ?? handedOver.replyMode ?? "all",
       editStatus: flag.editStatus ?? handedOver.editStatus ?? null,
+      isResumed: flag.isResumed,
       draftStatus: flag.draftStatus ?? handedOver.draftStatus ?? null,
       quoteStatus: flag.quoteStatus ?? handedOver.quoteStatus ?? null,
       sharedData: globalThis.__SHARED_DATA__ ?? null,

@@ -17,6 +17,6 @@ export async function resumeEdit(): Promise<void> {
     if (!editStatus) continue;
     const isBusy = isSheetOpen() || document.activeElement?.matches("input, textarea");
     states.composerState.minimized = Boolean(isBusy);
-    states.showCompose = { editStatus, quoteStatus: getQuotedStatus(editStatus) };
+    states.showCompose = { editStatus, isResumed: true, quoteStatus: getQuotedStatus(editStatus) };
   }
 }

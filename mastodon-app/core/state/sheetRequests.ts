@@ -9,6 +9,8 @@ export interface ComposeRequest {
   /** Whom a reply mentions: everybody unless given. */
   replyMode?: "all" | "author-only" | "author-first";
   editStatus?: mastodon.v1.Status | null;
+  /** The page had ended around this edit, perhaps after it was sent. */
+  isResumed?: boolean;
   quoteStatus?: mastodon.v1.Status | null;
   draftStatus?: ComposeDraft | null;
   /** Names the window of its own. */
