@@ -89,5 +89,10 @@ test("who moves to other relays while the page is open for hours is read there f
   comeBack();
   const now = Date.now();
   vi.spyOn(Date, "now").mockImplementation(() => now + 60 * 60_000);
+  const isHidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  window.dispatchEvent(new Event("online"));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(fetchRelayLists).not.toHaveBeenCalled();
+  isHidden.mockRestore();
   await expect.poll(() => comeBack() && fetchRelayLists.mock.calls).toEqual([[[me, ann]]]);
 });

@@ -75,7 +75,8 @@ function followMoves(subRequests: SubRequest[]): () => void {
   const authors = [...new Set(subRequests.flatMap(({ filter }) => filter.authors ?? []))];
   let askedAt = Date.now();
   return listenMinutes(() => {
-    if (Math.abs(Date.now() - askedAt) < RELAY_LIST_FRESH_FOR_MS) return;
+    // Thousands of lists an hour would cost somebody's data who doesn't look.
+    if (document.hidden || Math.abs(Date.now() - askedAt) < RELAY_LIST_FRESH_FOR_MS) return;
     askedAt = Date.now();
     fireAndForget(() => clientService.fetchRelayLists(authors));
   });
