@@ -15,6 +15,7 @@ test.each([
   ["Κώστας", "κώσ", true],
   ["ΚΏΣΤΑΣ", "κώς", true],
   ["O\u2019Brien", "o'b", true],
+  ["all that there is", "\u200B", false],
 ])("whether %s is found by %s: %s", (text, typed, isFound) => {
   expect(includesTyped(text, ["other", typed])).toBe(isFound);
 });

@@ -17,13 +17,28 @@ export function toComparable(text: string): string {
   );
 }
 
-function includesOne(text: string, typed: readonly string[]): boolean {
-  const letters = toComparable(text);
-  return typed.some((words) => letters.includes(toComparable(words)));
+/** Without what nobody can see. A thousand notes are compared with the same words each time that a list changes. */
+const knownLetters = new WeakMap<readonly string[], string[]>();
+
+function toLetters(typed: readonly string[]): string[] {
+  const letters = knownLetters.get(typed) ?? typed.map(toComparable).filter(Boolean);
+  knownLetters.set(typed, letters);
+  return letters;
 }
 
-/** Whether a text holds one of those that were typed. */
-export const includesTyped = (text: string, typed: readonly string[]): boolean =>
-  includesOne(text, typed) ||
+function includesOne(text: string, letters: string[]): boolean {
+  const comparable = toComparable(text);
+  return letters.some((words) => comparable.includes(words));
+}
+
+/** Whether a text holds one of those that were typed. The list must not change. */
+export function includesTyped(text: string, typed: readonly string[]): boolean {
+  const letters = toLetters(typed);
+  if (includesOne(text, letters)) return true;
   // "I" is the capital of two letters: in Turkish the small one has no dot.
-  (typed.some((words) => words.includes("ı")) && includesOne(text.replaceAll("I", "ı"), typed));
+  return (
+    text.includes("I") &&
+    letters.some((words) => words.includes("ı")) &&
+    includesOne(text.replaceAll("I", "ı"), letters)
+  );
+}
