@@ -314,8 +314,9 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
               stored ? forgetDeletion(stored) : undefined,
             );
         }
-        await saved.addMessages(await saved.limitTimes(messages));
-        await rebuildConversationsFromMessages(account, messages);
+        const limited = await saved.limitTimes(messages);
+        await saved.addMessages(limited);
+        await rebuildConversationsFromMessages(account, limited);
       });
     },
 

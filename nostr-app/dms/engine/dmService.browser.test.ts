@@ -629,6 +629,22 @@ test("who has set up private messages since the last look can be written to", as
   expect(await ada.dms.checkDmSupport(person.pubkey)).toEqual(support);
 });
 
+test("a file with a message of a friend whose clock was years ahead leaves the newest one in the list", async () => {
+  const [ada, bo] = [createPerson(), createPerson()];
+  const device = await startDmDevice({ person: ada, relays: [] });
+  const now = Math.floor(Date.now() / 1000);
+  const write = (text: string, createdAt: number) =>
+    giftWrapService.buildRumor(text, bo.pubkey, ada.pubkey, createdAt);
+  const ahead = write("happy new decade", now + 10 ** 8);
+  await device.dms.importMessages(ada.pubkey, [ahead]);
+  await device.dms.markConversationAsRead(ada.pubkey, bo.pubkey);
+  vi.spyOn(Date, "now").mockReturnValue((now + 100) * 1000);
+  const others = Array.from({ length: 50 }, (_, index) => write(String(index), now + 10 + index));
+  await device.dms.importMessages(ada.pubkey, [ahead, ...others]);
+  const conversation = await device.dms.getConversation(ada.pubkey, bo.pubkey);
+  expect(conversation).toMatchObject({ lastMessageAt: now + 59, lastMessageRumor: { content: "49" } });
+});
+
 test("a file brings back what was deleted, says what nobody got, and leaves others' messages alone", async () => {
   const relays = [getTestRelay("dm-import")];
   const ada = await startReadyDevice(relays);
