@@ -5,6 +5,7 @@ import { NotificationsSeenAtContext } from "../../providers/contexts/NostrContex
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { localStorageService } from "../../services/settings/localStorageService.ts";
 import { clientService } from "../../services/singletons.ts";
@@ -74,18 +75,25 @@ test("what the list hides as indirect is not counted", async () => {
         ["p", ME],
       ],
     });
-  const likeOf = (id: string) =>
+  const pointTo = (id: string, kind = 7) =>
     tell({
-      kind: 7,
+      kind,
       tags: [
         ["e", id],
         ["p", ME],
       ],
     });
-  const [own, other] = ["2".repeat(64), "3".repeat(64)] as const;
+  const [own, other, unknown] = ["2".repeat(64), "3".repeat(64), "4".repeat(64)] as const;
   clientService.addEventToCache(createFakeEvent({ id: own, pubkey: ME }));
   clientService.addEventToCache(createFakeEvent({ id: other, pubkey: ANN }));
-  const { page, draw } = createScreen([answerTo(ANN), answerTo(ME), likeOf(own), likeOf(other)], now);
+  // No relay can say whose note that was.
+  const { fetchEvent } = clientService;
+  const unknownCode = generateBech32IdFromETag(["e", unknown], ME);
+  vi.spyOn(clientService, "fetchEvent").mockImplementation(async (code) =>
+    code === unknownCode ? undefined : fetchEvent(code),
+  );
+  const events = [answerTo(ANN), answerTo(ME), pointTo(own), pointTo(other), pointTo(unknown, 6)];
+  const { page, draw } = createScreen(events, now);
   vi.spyOn(localStorageService, "getHideIndirectNotifications").mockReturnValue(true);
   await render(draw({ current: "home", display: true }));
   page.logIn({ pubkey: ME, profileEvent: createFakeEvent({ pubkey: ME }) });

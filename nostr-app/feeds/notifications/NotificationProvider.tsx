@@ -19,6 +19,7 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useTabVisible } from "../../providers/hooks/useTabVisible.ts";
 import { useDmUnreadCount } from "../../providers/notifications/useDmUnreadCount.ts";
 import { useNotificationFilter } from "../../providers/notifications/useNotificationFilter.ts";
+import { ignoreNoAnswer } from "../../services/client/lookups/lookUp.ts";
 import { localStorageService } from "../../services/settings/localStorageService.ts";
 import { afterFirstNames, announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { createStore } from "../../services/util/store.ts";
@@ -87,8 +88,11 @@ function useNewNotificationCount(seenAt: number | undefined): number {
     let isWanted = true;
     // The list is out of view, where this can't change.
     const isHiding = localStorageService.getHideIndirectNotifications();
+    // Where no relay can tell, the list shows nothing either.
+    const isDirect = async (event: NostrEvent) =>
+      (await isDirectNotification(event, pubkey).catch(ignoreNoAnswer)) === true;
     const isShown = async (event: NostrEvent) =>
-      (await isAccepted(event)) && (!isHiding || (await isDirectNotification(event, pubkey)));
+      (await isAccepted(event)) && (!isHiding || (await isDirect(event)));
     countNewNotifications(events, { pubkey, seenAt, filters, isAccepted: isShown }).then(
       (count) => isWanted && setFound({ pubkey, seenAt, count }),
       (error: unknown) => console.error("[notifications] could not count the new ones:", error),
