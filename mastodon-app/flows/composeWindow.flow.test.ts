@@ -32,6 +32,20 @@ interface Kind {
   failure: string;
 }
 
+const EDIT: Kind = {
+  name: "an edit",
+  title: /^Editing source status/,
+  async open(page) {
+    await openMenu(page);
+    await page.getByRole("menuitem", { name: /^Edit/ }).click();
+    await expect.poll(() => getField(page).inputValue()).not.toBe("");
+    await popOut(page);
+  },
+  start: TEXT,
+  result: { visibility: "private", edited_at: expect.any(String) },
+  failure: "Unable to load post.",
+};
+
 const KINDS: Kind[] = [
   {
     name: "an answer for followers",
@@ -44,19 +58,7 @@ const KINDS: Kind[] = [
     result: { visibility: "private", in_reply_to_id: expect.any(String) },
     failure: "Error fetching reply-to status!",
   },
-  {
-    name: "an edit",
-    title: /^Editing source status/,
-    async open(page) {
-      await openMenu(page);
-      await page.getByRole("menuitem", { name: /^Edit/ }).click();
-      await expect.poll(() => getField(page).inputValue()).not.toBe("");
-      await popOut(page);
-    },
-    start: TEXT,
-    result: { visibility: "private", edited_at: expect.any(String) },
-    failure: "Unable to load post.",
-  },
+  EDIT,
   {
     name: "a quote",
     title: /^Compose/,
@@ -112,6 +114,18 @@ test.each(KINDS)("a window loaded again goes on with $name, or says why it can't
     popup.locator("button[type=submit]").click(),
   ]);
   expect(await sent.json()).toMatchObject(kind.result);
+});
+
+test("a window that is loaded again after its edit has gone out is done", async () => {
+  const { popup, id, control } = await openWindow(EDIT);
+  await getField(popup).fill("It lies in the shed now");
+  const origin = getClient().clientUrl.replace("localhost", HOST);
+  await control.loseAnswer(`/statuses/${id}`, { method: "PUT", origin });
+  await popup.locator("button[type=submit]").click();
+  await popup.locator(".toastify.alert").first().waitFor();
+  const closed = popup.waitForEvent("close");
+  await popup.reload().catch(() => {});
+  await closed;
 });
 
 test("a window speaks the language of its page, also where only the address names it", async () => {

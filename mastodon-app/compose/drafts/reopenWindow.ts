@@ -48,7 +48,7 @@ export async function reopenWindow(held: HeldPost): Promise<ComposeRequest> {
 
   const editStatus = await fetchPost(editedID, t("Unable to load post."));
   // Its composer finds the text by itself.
-  if (editStatus) return { editStatus, quoteStatus: getQuotedStatus(editStatus) };
+  if (editStatus) return { editStatus, isResumed: Boolean(draft), quoteStatus: getQuotedStatus(editStatus) };
   const [replyToStatus, quoteStatus] = await Promise.all([
     fetchPost(answeredID, t("Error fetching reply-to status!")),
     fetchPost(quotedID, t("Error fetching quoted status!")),
