@@ -12,16 +12,20 @@ import { createSuggestionPopup } from "./suggestionPopup.ts";
 import "./editorNodes.css";
 
 const MAX_SUGGESTIONS = 20;
+/** Japanese keyboards write the wide one. */
+const SIGNS = ["@", "＠"];
 const pluginKey = new PluginKey("mentionSuggestion");
 
 /** People who are named while typing "@". */
 export const mentionSuggestion: Omit<SuggestionOptions<string, MentionNodeAttrs>, "editor"> = {
   pluginKey,
   findSuggestionMatch(trigger) {
-    const match = findSuggestionMatch({ ...trigger, allowedPrefixes: null, allowToIncludeChar: true });
     const { nodeBefore, pos } = trigger.$position;
-    const textBefore = match && nodeBefore?.text?.slice(0, match.range.from - pos);
-    return canNameAfter(textBefore ?? "") ? match : null;
+    const matches = SIGNS.map((char) =>
+      findSuggestionMatch({ ...trigger, char, allowedPrefixes: null, allowToIncludeChar: true }),
+    );
+    const canName = (from: number) => canNameAfter(nodeBefore?.text?.slice(0, from - pos) ?? "");
+    return matches.find((match) => match && canName(match.range.from)) ?? null;
   },
   items: ({ query }) => clientService.searchNpubsFromLocal(query, MAX_SUGGESTIONS),
   render: createSuggestionPopup(MentionList, pluginKey),

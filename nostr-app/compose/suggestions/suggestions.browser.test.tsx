@@ -111,14 +111,17 @@ test("naming somebody leaves the page behind the editor where it was, and keys b
   expect(scrollY).toBe(0);
 });
 
-test("people are offered in a text without spaces, too, but not in a mail address", async () => {
-  const { getText } = await openEditor();
-  await userEvent.keyboard("ada@x");
-  await userEvent.keyboard(" 今日は@x@y");
-  await expect.poll(() => page.getByRole("option").elements().length).toBe(2);
-  await userEvent.keyboard("{Enter}");
-  await expect.poll(getText).toBe(`ada@x 今日はnostr:${npubEncode(friend)}`);
-});
+test.each(["@", "＠"])(
+  "people are offered behind %s in a text without spaces, too, but not in a mail address",
+  async (sign) => {
+    const { getText } = await openEditor();
+    await userEvent.keyboard("ada@x");
+    await userEvent.keyboard(` 今日は${sign}x@y`);
+    await expect.poll(() => page.getByRole("option").elements().length).toBe(2);
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(getText).toBe(`ada@x 今日はnostr:${npubEncode(friend)}`);
+  },
+);
 
 test("arrows go round, Escape closes the list alone, and an emoji stands as its id", async () => {
   vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(EMOJIS);

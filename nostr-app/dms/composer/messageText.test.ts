@@ -6,6 +6,7 @@ test.each([
   ["hello @an", "mention", "an"],
   ["mail@an", undefined, undefined],
   ["こんにちは。@an", "mention", "an"],
+  ["今日は＠an", "mention", "an"],
   ["𠀋@an", "mention", "an"],
   ["@an ", undefined, undefined],
   ["say :", "emoji", ""],

@@ -5,25 +5,23 @@ import { canNameAfter } from "../../compose/suggestions/canNameAfter.ts";
 export interface Trigger {
   kind: "mention" | "emoji";
   query: string;
-  /** Where the "@" or ":" stands in the text. */
+  /** Where the sign stands in the text. */
   start: number;
 }
 
 const endsWord = (text: string) => /(?:^|\s)$/.test(text.slice(-1));
 
 /** The last such sign that begins a word. */
-function findSign(text: string, sign: string, canFollow: (textBefore: string) => boolean): number {
-  for (let at = text.lastIndexOf(sign); at >= 0; at = at > 0 ? text.lastIndexOf(sign, at - 1) : -1) {
-    if (canFollow(text.slice(0, at))) return at;
-  }
-  return -1;
-}
+const findSign = (text: string, sign: RegExp, canFollow: (textBefore: string) => boolean): number =>
+  [...text.matchAll(sign)].findLast(({ index }) => canFollow(text.slice(0, index)))?.index ?? -1;
 
 /** The sign further right wins. */
 export function findTrigger(textBefore: string): Trigger | null {
   const candidates = (["mention", "emoji"] as const).flatMap((kind): Trigger[] => {
     const start =
-      kind === "mention" ? findSign(textBefore, "@", canNameAfter) : findSign(textBefore, ":", endsWord);
+      kind === "mention"
+        ? findSign(textBefore, /[@＠]/g, canNameAfter)
+        : findSign(textBefore, /:/g, endsWord);
     const query = textBefore.slice(start + 1);
     const isOver = kind === "mention" ? /\s/ : /[\s:]/;
     return start < 0 || isOver.test(query) ? [] : [{ kind, query, start }];
@@ -32,7 +30,7 @@ export function findTrigger(textBefore: string): Trigger | null {
 }
 
 /** Codes by themselves, not those that a Lightning address begins with. */
-const REFERENCE = /(^|\s|@)(?:nostr:)?((?:nevent|naddr|nprofile|npub)1[a-z0-9]+)(?![a-z0-9]|@[a-z0-9])/gi;
+const REFERENCE = /(^|\s|[@＠])(?:nostr:)?((?:nevent|naddr|nprofile|npub)1[a-z0-9]+)(?![a-z0-9]|@[a-z0-9])/gi;
 
 function isCode(code: string): boolean {
   try {

@@ -76,7 +76,7 @@ export function createRegexParser(regex: RegExp, type: RawContentNode["type"]) {
       const end = index + match.length;
       const startsAlone = index === 0 || /[\s([<"']/.test(text.charAt(index - 1));
       const endsAlone = !/^(?:[.@][a-z\d-]|\/)/i.test(text.slice(end, end + 2));
-      const code = match.replace("@", "");
+      const code = match.replace(/^[@＠]/, "");
       if (!startsAlone || !endsAlone || !canDecode(code)) return [];
       return [{ index, length: match.length, node: { type, data: `nostr:${code}` } }];
     });

@@ -26,9 +26,10 @@ export const EMBEDDED_MENTION_REGEX = /nostr:(npub1[a-z0-9]{58}|nprofile1[a-z0-9
 /** Codes without "nostr:" before them; whether they can be decoded is another question. */
 export const BARE_EVENT_REGEX = /(?:nevent1|note1|naddr1)[02-9ac-hj-np-z]{20,}/g;
 /** Many write "@" before them, which a name brings along. */
-export const BARE_MENTION_REGEX = /@?(?:npub1|nprofile1)[02-9ac-hj-np-z]{20,}/g;
+export const BARE_MENTION_REGEX = /[@＠]?(?:npub1|nprofile1)[02-9ac-hj-np-z]{20,}/g;
 
-export const HASHTAG_REGEX = /#[\p{L}\p{N}\p{M}_]+/gu;
+/** Japanese keyboards write the wide sign. */
+export const HASHTAG_REGEX = /[#＃][\p{L}\p{N}\p{M}_]+/gu;
 
 /** Captures the network, the amount with its multiplier, and the data part. */
 export const LN_INVOICE_REGEX = /ln(bc|tb|bcrt)([0-9]+[munp]?)?1([02-9ac-hj-np-z]+)/g;
