@@ -74,6 +74,34 @@ test("an answer that was begun stays with its account, and a new login leaves th
   expect(countQuotes()).toBe(0);
 });
 
+test("text that was not sent still answers the same message after a reload, and nothing once it is deleted", async () => {
+  const me = createPerson().pubkey;
+  await dmService.importMessages(me, [giftWrapService.buildRumor("Are you the roof?", BO, me, 1000)]);
+  const countQuotes = () => document.querySelectorAll(".dm-composer-reply").length;
+  const first = await openConversation();
+  first.logIn(me);
+  await expect.element(first.getByText("Are you the roof?")).toBeVisible();
+  document.querySelector<HTMLElement>("[data-message]")?.focus();
+  await userEvent.keyboard("{Enter}");
+  await first.getByRole("menuitem", { name: "Reply" }).click();
+  await expect.poll(countQuotes).toBe(1);
+  await first.getByRole("textbox").click();
+  await userEvent.keyboard("No");
+  await first.unmount();
+
+  const second = await openConversation();
+  second.logIn(me);
+  await expect.poll(countQuotes).toBe(1);
+  await second.getByRole("textbox").click();
+  await userEvent.keyboard("{End}{Backspace}{Backspace}");
+  await second.unmount();
+
+  const third = await openConversation();
+  third.logIn(me);
+  await expect.element(third.getByRole("textbox")).toBeVisible();
+  expect(countQuotes()).toBe(0);
+});
+
 test("whoever hears a conversation hears who says what", async () => {
   const me = createPerson().pubkey;
   vi.spyOn(clientService, "fetchProfile").mockImplementation(async (pubkey) => ({

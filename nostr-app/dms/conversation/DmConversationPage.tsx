@@ -16,12 +16,12 @@ import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx
 import { Spinner } from "../../ui/Spinner.tsx";
 import { DmComposer } from "../composer/DmComposer.tsx";
 import { getMessagePreview } from "../engine/messageRecords.ts";
-import type { ReplyTo } from "../engine/sending.ts";
 import { dmService } from "../services.ts";
 import { DmSignInPrompt } from "../setup/DmSignInPrompt.tsx";
 import { DmMessageList, type ScrollToMessageRequest } from "./DmMessageList.tsx";
 import { type SupportState, useDmSupport } from "./useDmSupport.ts";
 import { useKeyOutOfSync } from "./useKeyOutOfSync.ts";
+import { useReplyTo } from "./useReplyTo.ts";
 import "./DmConversationPage.css";
 
 /** Pages are addressed by npub; a public key is taken as it is. */
@@ -63,28 +63,41 @@ export function DmConversationPage({ pubkey: parameter, index, ref }: DmConversa
   }
   // What one account is about to answer must not go out as another's.
   const key = `${pubkey} ${account?.signerType} ${peer}`;
-  return <Conversation key={key} ref={ref} peer={peer} userId={parameter} index={index} />;
+  return (
+    <Conversation
+      key={key}
+      ref={ref}
+      accountPubkey={pubkey ?? ""}
+      peer={peer}
+      userId={parameter}
+      index={index}
+    />
+  );
 }
 
 interface ConversationProps {
+  accountPubkey: string;
   peer: string;
   userId: string;
   index: number;
   ref: Ref<PageHandle>;
 }
 
-function Conversation({ peer, userId, index, ref }: ConversationProps) {
+function Conversation({ accountPubkey, peer, userId, index, ref }: ConversationProps) {
   const { profile } = useFetchProfile(userId);
   const support = useDmSupport(peer, useIsOnTop(index));
   const isOutOfSync = useKeyOutOfSync();
-  const [replyTo, setReplyTo] = useState<ReplyTo | null>(null);
+  const [replyTo, setReplyTo] = useReplyTo(accountPubkey, peer);
   const [scrollRequest, setScrollRequest] = useState<ScrollToMessageRequest | null>(null);
 
-  const handleReply = useCallback((message: DmMessage) => {
-    const { id, senderPubkey, decryptedRumor } = message;
-    setReplyTo({ id, content: getMessagePreview(message), senderPubkey, tags: decryptedRumor.tags });
-  }, []);
-  const forgetReply = useCallback(() => setReplyTo(null), []);
+  const handleReply = useCallback(
+    (message: DmMessage) => {
+      const { id, senderPubkey, decryptedRumor } = message;
+      setReplyTo({ id, content: getMessagePreview(message), senderPubkey, tags: decryptedRumor.tags });
+    },
+    [setReplyTo],
+  );
+  const forgetReply = useCallback(() => setReplyTo(null), [setReplyTo]);
 
   return (
     <SecondaryPageLayout

@@ -1,0 +1,42 @@
+import { useCallback, useState } from "react";
+import { isObject, listOf, parseJson, readTexts } from "../../services/settings/formats.ts";
+import { loadDraft } from "../composer/editorContent.ts";
+import type { ReplyTo } from "../engine/sending.ts";
+
+const readTags = listOf(readTexts);
+
+function readReplyTo(value: unknown): ReplyTo | null {
+  if (!isObject(value)) return null;
+  const { id, content, senderPubkey } = value;
+  if (typeof id !== "string" || typeof content !== "string" || typeof senderPubkey !== "string") return null;
+  return { id, content, senderPubkey, tags: readTags(value.tags) ?? [] };
+}
+
+/** The message that is being answered. It is kept with the text that was typed and not sent, and as long. */
+export function useReplyTo(accountPubkey: string, peerPubkey: string) {
+  const key = `dm-answered:${accountPubkey}:${peerPubkey}`;
+  const [replyTo, setReplyTo] = useState(() => {
+    try {
+      // Whoever begins anew may have forgotten whom the last words were for.
+      if (loadDraft(accountPubkey, peerPubkey).length === 0) sessionStorage.removeItem(key);
+      return readReplyTo(parseJson(sessionStorage.getItem(key)));
+    } catch {
+      return null;
+    }
+  });
+
+  const change = useCallback(
+    (answered: ReplyTo | null) => {
+      setReplyTo(answered);
+      try {
+        // At once: what is sent may be stored only when the page has been left.
+        if (answered) sessionStorage.setItem(key, JSON.stringify(answered));
+        else sessionStorage.removeItem(key);
+      } catch {
+        // It lives as long as the page.
+      }
+    },
+    [key],
+  );
+  return [replyTo, change] as const;
+}
