@@ -35,6 +35,12 @@ const SCRIPTS: [RegExp, string][] = [
 /** Arabic has none of these. */
 const PERSIAN_LETTERS = /[پچژگکی]/;
 
+/** Letters of the neighbours that share a script, and the letters that they do without. */
+const NEIGHBOURS: Readonly<Record<string, { language: string; theirs: RegExp; ours: RegExp }>> = {
+  ru: { language: "uk", theirs: /[їєґі]/i, ours: /[ыэёъ]/i },
+  fa: { language: "ur", theirs: /[ٹڈڑےںہ]/, ours: /ه/ },
+};
+
 const LANGUAGES: Readonly<Record<string, string>> = {
   ara: "ar",
   deu: "de",
@@ -69,6 +75,12 @@ function isWrittenIn(characters: RegExp, words: string): boolean {
   return isShortText(words) || words.split(characters).length - 1 >= words.length * MIN_SCRIPT_SHARE;
 }
 
+function tellFromNeighbour(language: string, words: string): string {
+  const neighbour = NEIGHBOURS[language];
+  const count = (letters: RegExp) => words.split(letters).length;
+  return neighbour && count(neighbour.theirs) > count(neighbour.ours) ? neighbour.language : language;
+}
+
 function guessLanguage(words: string, expected: string): string {
   const guesses = francAll(words);
   const isShort = isShortText(words);
@@ -89,7 +101,8 @@ export function detectLanguage(text?: string, expected = ""): string | null {
   words = words.trim();
   if (!words) return null;
   const script = SCRIPTS.find(([characters]) => isWrittenIn(characters, words));
-  if (script) return script[1] === "ar" && PERSIAN_LETTERS.test(words) ? "fa" : script[1];
+  if (script)
+    return tellFromNeighbour(script[1] === "ar" && PERSIAN_LETTERS.test(words) ? "fa" : script[1], words);
   try {
     return guessLanguage(words, expected);
   } catch {
