@@ -14,7 +14,8 @@ export function MutedWordsEditor() {
   const id = useId();
   const { mutedWords, setMutedWords } = useContentPolicy();
   const [text, setText] = useState("");
-  const word = text.trim().toLowerCase();
+  // As it was typed: "I" is the capital of two letters, and which one is meant shows only in a comparison.
+  const word = text.trim();
   const isNew = toComparable(word) !== "" && !mutedWords.map(toComparable).includes(toComparable(word));
 
   function handleAdd() {
