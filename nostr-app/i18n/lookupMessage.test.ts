@@ -37,6 +37,16 @@ test.each([
   expect(lookupMessage(key, values)).toBe(text);
 });
 
+test("names and addresses keep their own direction among words that run from right to left", () => {
+  addCatalogue("ar", { "Reviews for {{relay}}": "مراجعات {{relay}}", version: "v{{version}}" });
+  setLanguage("ar");
+  const say = (relay: string) => lookupMessage("Reviews for {{relay}}", { relay });
+  expect(say("wss://a.example/")).toBe("مراجعات \u2068wss://a.example/\u2069");
+  expect(say("Greta H.")).toBe("مراجعات \u2068Greta H.\u2069");
+  expect(say("Greta")).toBe("مراجعات Greta");
+  expect(lookupMessage("version", { version: "1.2.3" })).toBe("v1.2.3");
+});
+
 test("whoever draws texts hears of another language", () => {
   const heard: string[] = [];
   const stop = listenLanguage(() => heard.push(lookupMessage("Follow")));

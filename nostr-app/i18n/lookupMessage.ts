@@ -1,4 +1,5 @@
 import { getFormatter, getLanguage, listCatalogues } from "./catalogues.ts";
+import { isRtlLanguage } from "./isRtlLanguage.ts";
 
 /** By the names of the placeholders. A numeric `count` also chooses the plural form. */
 export type MessageValues = Readonly<Record<string, string | number | Date | null | undefined>>;
@@ -23,6 +24,13 @@ function findText(key: string, count: unknown): string | undefined {
   return undefined;
 }
 
+/** These run in the same direction wherever they stand, also with a unit or a "v" beside them. */
+const WORD_OR_NUMBER = /^\p{M}*[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*(?:[.,][\p{L}\p{M}\p{N}_]+)*$/u;
+
+/** Lets a value run in its own direction among others: "Greta H." keeps its full stop behind it, an address its slash. */
+const isolate = (value: string): string =>
+  value === "" || WORD_OR_NUMBER.test(value) ? value : `\u2068${value}\u2069`;
+
 /** The text of a key in the chosen language, with its placeholders filled. A key without a text is its own text. */
 export function lookupMessage(key: string, values: MessageValues = {}): string {
   const text = findText(key, values.count) ?? key;
@@ -31,6 +39,7 @@ export function lookupMessage(key: string, values: MessageValues = {}): string {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
     if (value === undefined || value === null) return placeholder;
     const format = formatterName === undefined ? undefined : getFormatter(formatterName);
-    return format ? format(value, getLanguage()) : String(value);
+    const written = format ? format(value, getLanguage()) : String(value);
+    return isRtlLanguage(getLanguage()) ? isolate(written) : written;
   });
 }

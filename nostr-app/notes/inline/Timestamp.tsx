@@ -1,4 +1,5 @@
 import type { PointerEvent } from "react";
+import { getIntlLanguage } from "../../i18n/intlLanguage.ts";
 import { FormattedTimestamp } from "./FormattedTimestamp.tsx";
 
 interface TimestampProps {
@@ -13,7 +14,7 @@ export function Timestamp({ timestamp, short = false, className }: TimestampProp
   // Browsers take long to write their first date, so it is written for who looks at it.
   function showExactTime({ currentTarget, pointerType }: PointerEvent) {
     if (pointerType === "mouse") {
-      currentTarget.setAttribute("title", new Date(timestamp * 1000).toLocaleString());
+      currentTarget.setAttribute("title", new Date(timestamp * 1000).toLocaleString(getIntlLanguage()));
     }
   }
   return (

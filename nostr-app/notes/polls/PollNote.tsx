@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { type CSSProperties, useMemo, useRef } from "react";
-import { getLanguage } from "../../i18n/catalogues.ts";
+import { getIntlLanguage } from "../../i18n/intlLanguage.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
 import { toast } from "../../providers/toast.ts";
@@ -108,7 +108,7 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
 }
 
 const formatTime = (seconds: number) =>
-  new Date(seconds * 1000).toLocaleString(getLanguage(), { dateStyle: "medium", timeStyle: "short" });
+  new Date(seconds * 1000).toLocaleString(getIntlLanguage(), { dateStyle: "medium", timeStyle: "short" });
 
 const countVoters = (id: string, tally: PollResults) => tally.results[id]?.size ?? 0;
 

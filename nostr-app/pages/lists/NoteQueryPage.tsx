@@ -1,6 +1,7 @@
 import { UsersRound } from "lucide-react";
 import { type Ref, useMemo, useState } from "react";
 import { NormalFeed } from "../../feeds/tabs/NormalFeed.tsx";
+import { getIntlLanguage } from "../../i18n/intlLanguage.ts";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
@@ -61,7 +62,7 @@ function DomainNotesPage({ domain, ...props }: NoteQueryPageProps & { domain: st
       aria-label={t("n users", { count: pubkeys.length })}
       onClick={() => push(toProfileList({ domain }))}
     >
-      {pubkeys.length.toLocaleString()}
+      {pubkeys.length.toLocaleString(getIntlLanguage())}
       <UsersRound aria-hidden />
     </Button>
   );

@@ -2,6 +2,7 @@ import { Check, Copy, Eye, EyeOff, RotateCcw } from "lucide-react";
 import { useState } from "react";
 import { TextField } from "../../../accounts/forms/TextField.tsx";
 import { useCopied } from "../../../accounts/forms/useCopied.ts";
+import { getIntlLanguage } from "../../../i18n/intlLanguage.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { MAKER_API_URL } from "../../../services/constants/urls.ts";
@@ -34,7 +35,7 @@ export function CorvaneTranslateAccountPanel() {
           <p className="translation-balance">
             <span>{t("Balance")}</span>
             {/* Whoever has paid must not read that nothing is left while nobody knows. */}
-            <b>{account?.balance.toLocaleString() ?? "…"}</b> {t("characters")}
+            <b>{account?.balance.toLocaleString(getIntlLanguage()) ?? "…"}</b> {t("characters")}
           </p>
           <ApiKeyField key={pubkey} apiKey={account?.api_key ?? ""} />
           <p className="translation-note">

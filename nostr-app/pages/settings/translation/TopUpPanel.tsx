@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { getIntlLanguage } from "../../../i18n/intlLanguage.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
 import { toast } from "../../../providers/toast.ts";
@@ -46,7 +47,7 @@ export function TopUpPanel({ pubkey }: { pubkey: string }) {
       setIsRunning(false);
     }
   }
-  const characters = (amount: number) => (amount * CHARACTERS_PER_SAT).toLocaleString();
+  const characters = (amount: number) => (amount * CHARACTERS_PER_SAT).toLocaleString(getIntlLanguage());
   return (
     <SettingsGroup title={t("Top up")}>
       <form
@@ -93,8 +94,8 @@ export function TopUpPanel({ pubkey }: { pubkey: string }) {
         <Button type="submit" size="lg" disabled={isRunning || !isEnough} aria-busy={isRunning}>
           {isRunning && <Spinner />}
           {isEnough
-            ? t("Top up {n} sats", { n: sats.toLocaleString() })
-            : t("Minimum top up is {n} sats", { n: MIN_SATS.toLocaleString() })}
+            ? t("Top up {n} sats", { n: sats.toLocaleString(getIntlLanguage()) })
+            : t("Minimum top up is {n} sats", { n: MIN_SATS.toLocaleString(getIntlLanguage()) })}
         </Button>
       </form>
     </SettingsGroup>
