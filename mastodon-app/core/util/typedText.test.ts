@@ -10,6 +10,9 @@ it.each([
   ["한국", "한국".normalize("NFD"), true],
   ["Ａｎａ ガイド", "ana ｶﾞ", true],
   ["Κώστας", "ΚΏΣ", true],
+  ["كتابي", "کتابی", true],
+  ["Știri și părinți", "ştiri şi părinţi", true],
+  ["п\u02BCять п\u2019ять", "п'ять п'ять", true],
 ])("whether %s is found by %s: %s", (text, typed, isFound) => {
   expect(includesTyped(text, typed)).toBe(isFound);
 });

@@ -11,9 +11,24 @@ export const toComparable = (text: string): string =>
     .replaceAll("i\u0307", "i")
     .replaceAll("ς", "σ");
 
-/** "I" is the capital of two letters; in Turkish the small one has no dot. */
-const withDots = (text: string) => toComparable(text).replaceAll("ı", "i");
+/**
+ * Letters that keyboards write by different characters: Arabic and Persian, old and new Romanian ones, and the Ukrainian
+ * apostrophe. "I" is the capital of two letters; in Turkish the small one has no dot.
+ */
+const TWINS: Readonly<Record<string, string>> = {
+  "\u064A": "\u06CC",
+  "\u0643": "\u06A9",
+  "\u0219": "\u015F",
+  "\u021B": "\u0163",
+  "\u2019": "'",
+  "\u02BC": "'",
+  ı: "i",
+};
+const ANY_TWIN = new RegExp(`[${Object.keys(TWINS).join("")}]`, "g");
+/** Hashtags of different characters are different ones on servers, so only a search takes them for the same. */
+const withoutTwins = (text: string) =>
+  toComparable(text).replace(ANY_TWIN, (letter) => TWINS[letter] ?? letter);
 
 /** For a search, which may find too much. */
 export const includesTyped = (text: string, typed: string): boolean =>
-  withDots(text).includes(withDots(typed));
+  withoutTwins(text).includes(withoutTwins(typed));
