@@ -77,6 +77,7 @@ describe("mentions", () => {
   test.each<[string, ...string[]]>([
     ["Thanks @Ana.com.", "@Ana.com > Ana.com"],
     ["(@ana.com)", "@ana.com > ana.com"],
+    ["＠ana.com", "＠ana.com > ana.com"],
     ["@ana and @ana.nowhere"],
     ["write to me@ana.org"],
   ])("%s", (text, ...expected) => {

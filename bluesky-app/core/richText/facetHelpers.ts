@@ -32,7 +32,7 @@ const HASHTAG = /(^|\s)([#＃])(?!\ufe0f)((?:(?!\u00ad|\u2060|\u200b|\u200c|\u20
 const TAG_LETTER = /[^\d\p{P}]/u;
 const PUNCTUATION = /^\p{P}$/u;
 const CASHTAG = /(^|\s|\()(\$[a-z][a-z0-9]{0,4})(?=$|[\s.,;:!?)"'\u2019])/gi;
-const MENTION = /(^|\s|\()@([a-z0-9.-]+)\b/gi;
+const MENTION = /(^|\s|\()[@＠]([a-z0-9.-]+)\b/gi;
 
 function isValidDomain(domain: string): boolean {
   const dot = domain.lastIndexOf(".");

@@ -313,6 +313,7 @@ describe("mentions", () => {
   test.each([
     ["ありがとう@a", "{Enter}", "ありがとう @ana.com "],
     ["(@a", "{Enter}", "(@ana.com "],
+    ["\u3000＠a", "{Enter}", "\u3000@ana.com "],
     ["bob@a", "{Enter}", "bob@a\n"],
     ["https://example.com/@a", "{Enter}", "https://example.com/@a\n"],
     ["and/@a", "{ArrowDown}{Enter}", "and/ @ana.com "],

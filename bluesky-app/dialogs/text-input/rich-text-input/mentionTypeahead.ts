@@ -22,9 +22,9 @@ const MARGIN_PX = 8;
 /** What stands before the at sign of an e-mail address, or of a link to somebody's page elsewhere. */
 const ADDRESS_START = /[\w/]$/;
 
-/** The name that is being typed at the caret. */
+/** The name that is being typed at the caret. Japanese keyboards write a wide sign and a wide space. */
 export function detectPendingMention(text: string, cursor: number): PendingMention | null {
-  const query = /@([^@ \n]+)$/.exec(text.slice(0, cursor))?.[1];
+  const query = /[@＠]([^@＠ \u3000\n]+)$/.exec(text.slice(0, cursor))?.[1];
   return query ? { query, start: cursor - query.length - 1, end: cursor } : null;
 }
 
