@@ -3,7 +3,7 @@ import { states } from "../../core/state/states.ts";
 import { getDraftLockName, getEditKey } from "../../core/state/unsentDrafts.ts";
 import { getCurrentAccountKey } from "../../core/storage/accounts.ts";
 import { db } from "../../core/storage/databases.ts";
-import { store } from "../../core/storage/store.ts";
+import { unsentTexts } from "../../core/storage/unsentTexts.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import { wait } from "../../core/util/wait.ts";
@@ -29,7 +29,7 @@ export const getDraftKey = (uid: string) => `${getCurrentAccountKey()}#${uid}`;
 const isDraft = (value: unknown): value is ComposeDraft => isRecord(value);
 
 /** What somebody had made of a post when the page ended around the composer */
-export const readKeptEdit = (postID: string) => store.session.getJSON(getEditKey(postID), isDraft);
+export const readKeptEdit = (postID: string) => unsentTexts.getJSON(getEditKey(postID), isDraft);
 
 /** The bytes lie beside the record, and addresses of files are new at every start. */
 const leaveOutBytes = (attachments: readonly ComposeAttachment[]) =>
@@ -91,7 +91,7 @@ export class DraftKeeper {
 
   #forgetEdit(): void {
     const { editStatus } = this.#form.request;
-    if (editStatus) store.session.del(getEditKey(editStatus.id));
+    if (editStatus) unsentTexts.del(getEditKey(editStatus.id));
   }
 
   async write(): Promise<void> {
@@ -125,7 +125,7 @@ export class DraftKeeper {
     if (!draft) return;
     const attachments = readAttachments(draft.mediaAttachments);
     const mediaAttachments = leaveOutBytes(attachments).map(({ file, ...rest }) => rest);
-    store.session.setJSON(getEditKey(postID), { ...draft, mediaAttachments });
+    unsentTexts.setJSON(getEditKey(postID), { ...draft, mediaAttachments });
     this.#writeFiles(attachments);
   }
 

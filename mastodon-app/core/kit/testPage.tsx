@@ -31,9 +31,10 @@ export function endPage(): void {
   const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
   document.dispatchEvent(new Event("visibilitychange"));
   visibility.mockRestore();
-  const kept = { ...sessionStorage };
+  const kept = [{ ...sessionStorage }, { ...localStorage }];
   draw(null);
-  Object.assign(sessionStorage, kept);
+  Object.assign(sessionStorage, kept[0]);
+  Object.assign(localStorage, kept[1]);
 }
 
 export function find<Found extends Element = HTMLElement>(selector: string): Found {

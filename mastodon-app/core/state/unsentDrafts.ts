@@ -1,6 +1,6 @@
 import { getCurrentAccountKey } from "../storage/accounts.ts";
 import { db } from "../storage/databases.ts";
-import { session } from "../storage/keyValueStorage.ts";
+import { listUnsentTexts, unsentTexts } from "../storage/unsentTexts.ts";
 import { attempt } from "../util/attempt.ts";
 import { isRecord } from "../util/isRecord.ts";
 
@@ -15,7 +15,7 @@ export async function getHeldDraftLocks(): Promise<string[]> {
 
 const getEditPrefix = () => `edit ${getCurrentAccountKey()}#`;
 
-/** Under this key of its own storage a tab keeps what somebody has made of a post. */
+/** Under this key a tab keeps what somebody has made of a post. */
 export const getEditKey = (postID: string) => getEditPrefix() + postID;
 
 /**
@@ -27,12 +27,11 @@ export async function takeInterruptedEdits(): Promise<string[]> {
   if (!prefix) return [];
   const held = await getHeldDraftLocks();
   const isHeld = (key: string) => {
-    const uid = session.getJSON(key, isRecord)?.uid;
+    const uid = unsentTexts.getJSON(key, isRecord)?.uid;
     return held.includes(getDraftLockName(`${getCurrentAccountKey()}#${uid}`));
   };
-  const keys = (attempt(() => Object.keys(sessionStorage)) ?? []).filter((key) => key.startsWith(prefix));
-  for (const key of keys.filter(isHeld)) session.del(key);
-  return keys.filter((key) => session.get(key)).map((key) => key.slice(prefix.length));
+  for (const key of listUnsentTexts(prefix).filter(isHeld)) unsentTexts.del(key);
+  return listUnsentTexts(prefix).map((key) => key.slice(prefix.length));
 }
 
 /** The current account's drafts that nobody is writing at this moment, in any tab. */

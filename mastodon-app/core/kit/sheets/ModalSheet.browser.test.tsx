@@ -213,31 +213,37 @@ it("a sheet that goes with its page stays while something is typed in a sheet ov
   expect(close).toHaveBeenCalledOnce();
 });
 
-it("finds what was typed in it when a phone has ended the page, until it is closed", async () => {
-  function Note() {
-    const form = useKeptTexts("note");
-    return (
-      <form ref={form} id="note">
-        <input type="text" name="note" defaultValue="Old" />
-      </form>
-    );
-  }
-  const open = () =>
-    draw(
-      <ModalSheet>
-        <Note />
-      </ModalSheet>,
-    );
-  const getText = () => find<HTMLInputElement>("#note input").value;
-  open();
-  await userEvent.fill(find("#note input"), "New");
-  endPage();
-  open();
-  expect(getText()).toBe("New");
-  draw(null);
-  open();
-  expect(getText()).toBe("Old");
-});
+it.each([false, true])(
+  "finds what was typed in it when a phone has ended the page, until it is closed; installed: %s",
+  async (isInstalled) => {
+    if (isInstalled) vi.stubGlobal("matchMedia", () => ({ matches: true }));
+    onTestFinished(() => void vi.unstubAllGlobals());
+    function Note() {
+      const form = useKeptTexts("note");
+      return (
+        <form ref={form} id="note">
+          <input type="text" name="note" defaultValue="Old" />
+        </form>
+      );
+    }
+    const open = () =>
+      draw(
+        <ModalSheet>
+          <Note />
+        </ModalSheet>,
+      );
+    const getText = () => find<HTMLInputElement>("#note input").value;
+    open();
+    await userEvent.fill(find("#note input"), "New");
+    endPage();
+    if (isInstalled) sessionStorage.clear();
+    open();
+    expect(getText()).toBe("New");
+    draw(null);
+    open();
+    expect(getText()).toBe("Old");
+  },
+);
 
 describe("a sheet that asks before it closes", () => {
   const ask = vi.fn();

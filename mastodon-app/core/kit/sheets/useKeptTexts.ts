@@ -1,7 +1,7 @@
 import type { RefObject } from "preact";
 import { useContext, useLayoutEffect, useRef } from "preact/hooks";
 import { getCurrentAccountKey } from "../../storage/accounts.ts";
-import { store } from "../../storage/store.ts";
+import { unsentTexts } from "../../storage/unsentTexts.ts";
 import { attempt } from "../../util/attempt.ts";
 import { isRecord } from "../../util/isRecord.ts";
 import { TypedTextContext } from "./typedText.ts";
@@ -25,7 +25,7 @@ function findChanged(texts: Texts, start: Texts): Texts {
 }
 
 /** What somebody had changed in the fields of a form, by their names, when the page ended around it */
-export const readKeptTexts = (name: string) => store.session.getJSON(getKey(name), isRecord);
+export const readKeptTexts = (name: string) => unsentTexts.getJSON(getKey(name), isRecord);
 
 /**
  * For a form in a sheet: phones end hidden pages without a word, and what was typed is there again when the same form is opened
@@ -51,12 +51,12 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
     }
     const keep = () => {
       if (document.visibilityState === "visible" || !typedText?.isPresent()) return;
-      store.session.setJSON(getKey(name), findChanged(getTexts(), start));
+      unsentTexts.setJSON(getKey(name), findChanged(getTexts(), start));
     };
     document.addEventListener("visibilitychange", keep);
     return () => {
       document.removeEventListener("visibilitychange", keep);
-      store.session.del(getKey(name));
+      unsentTexts.del(getKey(name));
     };
   }, []);
 
