@@ -434,6 +434,16 @@ describe("a zap receipt", () => {
     expect(client.findReplaceableEvent).toHaveBeenCalledOnce();
   });
 
+  test("counts for whoever has moved to a wallet that doesn't name its key", async () => {
+    const { service, client } = startService();
+    expect(await service.validateZapReceipt(createReceipt(SERVER))).toBe(true);
+    const content = JSON.stringify({ lud16: "ben@vault.example" });
+    client.findReplaceableEvent.mockResolvedValue(createFakeEvent({ kind: 0, content, created_at: 5 }));
+    server.endpoint = { callback: "https://vault.example/invoice" };
+    const receipt = createReceipt(RECIPIENT);
+    expect(await service.validateZapReceipt({ ...receipt, created_at: 10 })).toBe(true);
+  });
+
   test("of anybody counts while the server can't tell its key, but not for long", async () => {
     vi.useFakeTimers({ toFake: ["setTimeout"] });
     const { validateZapReceipt } = startService().service;

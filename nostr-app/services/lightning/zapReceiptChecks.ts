@@ -72,7 +72,9 @@ export function createZapReceiptChecks(client: ProfileSource) {
       if (signer.pubkey === null || signer.pubkey === receipt.pubkey) return true;
       if (receipt.created_at <= signer.since) return false;
       // The recipient may have moved to another wallet since that profile.
-      return (await newestSignerLoader.load(zap.recipientPubkey)).pubkey === receipt.pubkey;
+      const newest = await newestSignerLoader.load(zap.recipientPubkey);
+      if (newest.pubkey === null) return newest.since > signer.since;
+      return newest.pubkey === receipt.pubkey;
     },
   };
 }
