@@ -49,16 +49,17 @@ test("a profile gets a new portrait and website, and keeps all the rest", async 
 });
 
 test("media servers: one is added, preferred and taken out again", async () => {
-  const page = await openClient({ account: "kiri", path: "/settings/posts" });
+  const page = await openClient({ account: "petra", path: "/settings/posts" });
+  const server = `blobs-${crypto.randomUUID().slice(0, 8)}.example`;
   const getServers = async () =>
-    (await findNewest("kiri", 10063))?.tags.flatMap(([name, url]) => (name === "server" ? [url] : [])) ?? [];
+    (await findNewest("petra", 10063))?.tags.flatMap(([name, url]) => (name === "server" ? [url] : [])) ?? [];
   const before = await getServers();
-  await page.getByPlaceholder("Enter Blossom server URL").fill("blobs.example");
+  await page.getByPlaceholder("Enter Blossom server URL").fill(server);
   await page.keyboard.press("Enter");
-  await expect.poll(getServers).toEqual([...before, "https://blobs.example/"]);
-  await page.getByRole("button", { name: "Move to top: blobs.example" }).click();
-  await expect.poll(getServers).toEqual(["https://blobs.example/", ...before]);
-  await page.getByRole("button", { name: "Remove: blobs.example" }).click();
+  await expect.poll(getServers).toEqual([...before, `https://${server}/`]);
+  await page.getByRole("button", { name: `Move to top: ${server}` }).click();
+  await expect.poll(getServers).toEqual([`https://${server}/`, ...before]);
+  await page.getByRole("button", { name: `Remove: ${server}` }).click();
   await expect.poll(getServers).toEqual(before);
 });
 
