@@ -247,7 +247,10 @@ test("on a phone nothing lies over the main button of a profile, or over an open
   await page.goto("/#/");
   // At its upper corner: the first post can be longer than the page.
   const corner = { x: 3, y: 3 };
-  await page.locator("#home-page .timeline-item .status").first().click({ button: "right", position: corner });
+  await page
+    .locator("#home-page .timeline-item .status")
+    .first()
+    .click({ button: "right", position: corner });
   await page.locator(".szh-menu--state-open").getByText("Copy", { exact: true }).waitFor();
   await page.evaluate(() => Object(window)._showToast({ text: "Post liked", duration: -1 }));
   const notice = page.locator(".toastify.on").filter({ hasText: "Post liked" });
