@@ -245,6 +245,46 @@ it.each([false, true])(
   },
 );
 
+it("finds with the words what was chosen around them, also after a second end of the page, and else what is new", async () => {
+  function Form({ place }: { place: string }) {
+    const form = useKeptTexts("people");
+    return (
+      <form ref={form} id="people">
+        <input type="text" name="title" defaultValue="Old" />
+        <input type="text" name="place" defaultValue={place} />
+        <input type="checkbox" name="for" value="home" defaultChecked />
+        <input type="checkbox" name="for" value="lists" />
+        <input type="radio" name="who" value="all" defaultChecked />
+        <input type="radio" name="who" value="few" />
+        <select name="until">
+          <option>Never</option>
+          <option>Monday</option>
+        </select>
+      </form>
+    );
+  }
+  const open = (place: string) =>
+    draw(
+      <ModalSheet>
+        <Form place={place} />
+      </ModalSheet>,
+    );
+  const read = () => [...new FormData(find<HTMLFormElement>("#people")).values()].join(" ");
+  open("Ghent");
+  await userEvent.fill(find("[name=title]"), "New");
+  for (const box of ["home", "lists", "few"]) await userEvent.click(find(`[value=${box}]`));
+  await userEvent.selectOptions(find("select"), "Monday");
+  // Phones end a page more than once.
+  for (const place of ["Ghent", "Bruges"]) {
+    endPage();
+    open(place);
+    expect(read()).toBe(`New ${place} lists few Monday`);
+  }
+  draw(null);
+  open("Bruges");
+  expect(read()).toBe("Old Bruges home all Never");
+});
+
 describe("a sheet that asks before it closes", () => {
   const ask = vi.fn();
 

@@ -6,7 +6,16 @@ import { attempt } from "../../util/attempt.ts";
 import { isRecord } from "../../util/isRecord.ts";
 import { TypedTextContext } from "./typedText.ts";
 
-type Texts = Readonly<Record<string, string>>;
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+type Values = Readonly<Record<string, string | boolean>>;
+
+const FIELDS = "input[type=text], input[type=checkbox], input[type=radio], textarea, select";
+
+const isBox = (field: Field): field is HTMLInputElement =>
+  field.type === "checkbox" || field.type === "radio";
+
+/** Boxes of one name differ by what they stand for. */
+const getFieldName = (field: Field) => (isBox(field) ? `${field.name} ${field.value}` : field.name);
 
 const getKey = (name: string) => `texts ${attempt(getCurrentAccountKey)} ${name}`;
 
@@ -14,14 +23,26 @@ const getKey = (name: string) => `texts ${attempt(getCurrentAccountKey)} ${name}
 const getGroup = (name: string) => name.split("[")[0] ?? "";
 
 /** What somebody has changed. The rest may have been changed on another device before the form is opened next. */
-function findChanged(texts: Texts, start: Texts): Texts {
-  const isChanged = (name: string) => texts[name] !== start[name];
+function findChanged(values: Values, start: Values): Values {
+  const isChanged = (name: string) => values[name] !== start[name];
   const changed = new Set(
-    Object.keys({ ...start, ...texts })
+    Object.keys({ ...start, ...values })
       .filter(isChanged)
       .map(getGroup),
   );
-  return Object.fromEntries(Object.entries(texts).filter(([name]) => changed.has(getGroup(name))));
+  return Object.fromEntries(Object.entries(values).filter(([name]) => changed.has(getGroup(name))));
+}
+
+function putBack(field: Field, kept: unknown): void {
+  if (isBox(field)) {
+    // Of several radio buttons the chosen one speaks for all.
+    if (typeof kept !== "boolean" || kept === field.checked || (field.type === "radio" && !kept)) return;
+    field.checked = kept;
+  } else {
+    if (typeof kept !== "string" || kept === field.value) return;
+    field.value = kept;
+  }
+  for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
 /** What somebody had changed in the fields of a form, by their names, when the page ended around it */
@@ -29,29 +50,27 @@ export const readKeptTexts = (name: string) => unsentTexts.getJSON(getKey(name),
 
 /**
  * For a form in a sheet: phones end hidden pages without a word, and what was typed is there again when the same form is opened
- * next. Whoever closes it is done with it.
+ * next, with all that was chosen around it. Whoever closes it is done with it.
  */
 export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
   const form = useRef<HTMLFormElement>(null);
   const typedText = useContext(TypedTextContext);
 
   useLayoutEffect(() => {
-    const getFields = () =>
-      form.current?.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>("input[type=text], textarea") ??
-      [];
-    const getTexts = (): Texts =>
-      Object.fromEntries([...getFields()].map((field) => [field.name, field.value]));
-    const start = getTexts();
+    const getFields = () => [...(form.current?.querySelectorAll<Field>(FIELDS) ?? [])];
+    const getValues = (): Values =>
+      Object.fromEntries(
+        getFields().map((field) => [getFieldName(field), isBox(field) ? field.checked : field.value]),
+      );
     const kept = readKeptTexts(name) ?? {};
-    for (const field of getFields()) {
-      const text = kept[field.name];
-      if (typeof text !== "string" || text === field.value) continue;
-      field.value = text;
-      field.dispatchEvent(new Event("input", { bubbles: true }));
-    }
+    // What was kept once is kept again when the page ends once more.
+    const start = Object.fromEntries(
+      Object.entries(getValues()).filter(([field]) => !Object.hasOwn(kept, field)),
+    );
+    for (const field of getFields()) putBack(field, kept[getFieldName(field)]);
     const keep = () => {
       if (document.visibilityState === "visible" || !typedText?.isPresent()) return;
-      unsentTexts.setJSON(getKey(name), findChanged(getTexts(), start));
+      unsentTexts.setJSON(getKey(name), findChanged(getValues(), start));
     };
     document.addEventListener("visibilitychange", keep);
     return () => {

@@ -3,6 +3,7 @@ import { useEffect, useState } from "preact/hooks";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../../kit/icons/Icon.tsx";
 import { Sheet } from "../../kit/sheets/Sheet.tsx";
+import { readKeptTexts, useKeptTexts } from "../../kit/sheets/useKeptTexts.ts";
 import { fetchFollowedTags } from "../../state/followedTags.ts";
 import { getLists } from "../../state/lists.ts";
 import type { Shortcut } from "../../state/states.ts";
@@ -91,7 +92,13 @@ function readForm(form: HTMLFormElement): Shortcut | null {
 /** Adds a shortcut, or changes one. */
 export function ShortcutForm({ shortcut, disabled = false, onSubmit, onClose }: ShortcutFormProps) {
   const known = readShortcut(shortcut);
-  const [type, setType] = useState<ShortcutType | "">(known?.type ?? "");
+  const keptName = `shortcut ${JSON.stringify(shortcut)}`;
+  const [type, setType] = useState<ShortcutType | "">(() => {
+    // What else is asked depends on it.
+    const kept = readKeptTexts(keptName)?.type;
+    return readShortcut(typeof kept === "string" ? { type: kept } : shortcut)?.type ?? "";
+  });
+  const form = useKeptTexts(keptName);
   const [lists, setLists] = useState<mastodon.v1.List[]>([]);
   const [tags, setTags] = useState<string[]>([]);
   const [state, setState] = useState<"default" | "loading" | "error">("default");
@@ -136,7 +143,7 @@ export function ShortcutForm({ shortcut, disabled = false, onSubmit, onClose }: 
       title={shortcut ? t("Edit shortcut") : t("Add shortcut")}
       onClose={onClose}
     >
-      <form onSubmit={handleSubmit}>
+      <form ref={form} onSubmit={handleSubmit}>
         <label>
           <span>{t("Timeline")}</span>
           <select

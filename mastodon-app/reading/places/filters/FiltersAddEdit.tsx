@@ -192,6 +192,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
                   <label>
                     <input
                       type="checkbox"
+                      name={`whole ${row.key}`}
                       checked={row.wholeWord}
                       disabled={isLoading}
                       onChange={({ currentTarget }) =>
