@@ -114,11 +114,13 @@ export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiService
         const emojis = new Map(emojiMap);
         return [...ids].flatMap((id) => emojis.get(id) ?? []);
       }
-      const found = [...emojiMap.values()].filter(({ shortcode }) =>
-        words.every((word) => toComparable(shortcode).includes(word)),
-      );
-      const beginsSo = ({ shortcode }: EmojiInfo) => toComparable(shortcode).startsWith(words[0] ?? "");
-      return found.toSorted((a, b) => Number(beginsSo(b)) - Number(beginsSo(a)));
+      // Some people have a thousand of them, and each letter typed looks through all.
+      const found = Array.from(emojiMap.values(), (emoji) => ({
+        emoji,
+        letters: toComparable(emoji.shortcode),
+      })).filter(({ letters }) => words.every((word) => letters.includes(word)));
+      const beginsSo = ({ letters }: { letters: string }) => letters.startsWith(words[0] ?? "");
+      return found.toSorted((a, b) => Number(beginsSo(b)) - Number(beginsSo(a))).map(({ emoji }) => emoji);
     },
 
     registerExternalEmoji(emoji: EmojiInfo): void {
