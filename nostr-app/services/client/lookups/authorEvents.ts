@@ -80,7 +80,9 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
         });
         questionEnds.set(pubkey, Promise.all([questionEnds.get(pubkey), end]));
         const keysOfAuthor = keys.filter((key) => key.pubkey === pubkey);
-        return [pubkey, askRelaysOfAuthor(pubkey, keysOfAuthor, { onend })];
+        const asking = askRelaysOfAuthor(pubkey, keysOfAuthor, { onend });
+        asking.catch(onend);
+        return [pubkey, asking];
       }),
     );
     return keys.map(async (key) => {
