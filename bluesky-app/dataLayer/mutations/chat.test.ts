@@ -162,9 +162,11 @@ describe("conversations", () => {
     const { operations, derived } = setUp({ leaveConvo });
     await expect(operations.leaveConvo(convo())).rejects.toBe(unknown);
     leaveConvo.mockRejectedValueOnce(lost);
-    await expect(operations.leaveConvo(convo())).rejects.toBe(lost);
     await operations.leaveConvo(convo());
     expect(derived.$convos.get("c")).toBeNull();
+    leaveConvo.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost);
+    await expect(operations.leaveConvo(convo())).rejects.toBe(lost);
+    await operations.leaveConvo(convo());
   });
 
   it("are muted as the last tap says, and not at all when it fails", async () => {

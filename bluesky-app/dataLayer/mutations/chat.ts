@@ -59,15 +59,17 @@ export function createChatMutations(deps: MutationDeps) {
   const unconfirmedLeaves = new Set<string>();
 
   async function leave({ id }: Pick<ConvoView, "id">, $list: typeof $convoList): Promise<void> {
-    try {
-      await api.leaveConvo(id);
-    } catch (error) {
-      // Who has left finds no conversation any more.
-      const hasLeft =
-        unconfirmedLeaves.has(id) && error instanceof ApiError && error.data?.error === "InvalidConvo";
-      if (isPassing(error)) unconfirmedLeaves.add(id);
-      if (!hasLeft) throw error;
-    }
+    await writeForCertain(async () => {
+      try {
+        await api.leaveConvo(id);
+      } catch (error) {
+        // Who has left finds no conversation any more.
+        const hasLeft =
+          unconfirmedLeaves.has(id) && error instanceof ApiError && error.data?.error === "InvalidConvo";
+        if (isPassing(error)) unconfirmedLeaves.add(id);
+        if (!hasLeft) throw error;
+      }
+    });
     unconfirmedLeaves.delete(id);
     $convos.set(id, null);
     forgetWay($profileChatStatus, id);
