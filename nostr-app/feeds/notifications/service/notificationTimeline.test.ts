@@ -262,21 +262,18 @@ test("relays that refuse have not said that there is nothing, and one that is on
   expect(asked.slice(1).map(({ urls }) => urls)).toEqual([[RELAYS[1]]]);
 });
 
-test("who asks anew while a relay is silent still gets what only that one has", async () => {
+/** What each relay holds is asked for as in earnest; `held` can grow, and `account` reads elsewhere, at any time. */
+function setUpRelays(held: Map<string, NostrEvent[]>) {
   const { asked, timelines } = createTestTimelines();
+  const account = { read: [...held.keys()] };
   const service = createNotificationTimelineService({
     client: {
       ...timelines,
       getEventsFromIndexed: async () => [],
-      fetchRelayList: async () => ({ read: [...RELAYS], write: [], originalRelays: [] }),
+      fetchRelayList: async () => ({ ...account, write: [], originalRelays: [] }),
     },
     onReceived: () => {},
   });
-  const tagged = (created_at: number) => ({ ...create(created_at), tags: [["p", ANNA]], kind: 1 });
-  const held = new Map([
-    [RELAYS[0], [tagged(9), tagged(7)]],
-    [RELAYS[1], [tagged(8)]],
-  ]);
   let answeredCount = 0;
   /** All that were asked since the last time answer, up to the silent one. */
   function answerAll(silentUrl?: string): void {
@@ -284,21 +281,53 @@ test("who asks anew while a relay is silent still gets what only that one has", 
       const [filter = {}] = question.filters;
       for (const [url, events] of held) {
         if (!question.urls.includes(url) || url === silentUrl) continue;
-        question.send(...events.filter((event) => matchFilter(filter, event)));
+        question.send(...events.filter((event) => matchFilter(filter, event)).slice(0, filter.limit));
         question.answer(url);
       }
       question.giveUp();
     }
     answeredCount = asked.length;
   }
+  return { service, account, answerAll, times: () => getTimes(service.getEvents()) };
+}
+const createTold = (created_at: number) => ({ ...create(created_at), tags: [["p", ANNA]], kind: 1 });
+
+test("who asks anew while a relay is silent still gets what only that one has", async () => {
+  const held = new Map([
+    [RELAYS[0], [createTold(9), createTold(7)]],
+    [RELAYS[1], [createTold(8)]],
+  ]);
+  const { service, answerAll, times } = setUpRelays(held);
   void service.start(ANNA);
   await settle();
   answerAll(RELAYS[1]);
-  expect(getTimes(service.getEvents())).toEqual([9, 7]);
+  expect(times()).toEqual([9, 7]);
   void service.restart();
   await settle();
   answerAll();
   await settle(30_000);
   answerAll();
-  expect(getTimes(service.getEvents())).toEqual([9, 8, 7]);
+  expect(times()).toEqual([9, 8, 7]);
+});
+
+test("where the account reads from now on, older pages are asked for, too", async () => {
+  const count = NOTIFICATION_FETCH_LIMIT + 20;
+  const moved = Array.from({ length: count }, (_, index) => createTold(5000 - index));
+  const held = new Map<string, NostrEvent[]>([[RELAYS[0], [createTold(5001), createTold(10)]]]);
+  const { service, account, answerAll, times } = setUpRelays(held);
+  void service.start(ANNA);
+  await settle();
+  answerAll();
+  held.set(RELAYS[1], moved);
+  account.read = [RELAYS[1]];
+  void service.start(ANNA);
+  await settle();
+  answerAll();
+  // What is missing between the newest and what was there comes by itself.
+  for (let round = 0; round < 4; round += 1) {
+    await settle();
+    answerAll();
+  }
+  await settle();
+  expect(times()).toEqual([5001, ...getTimes(moved), 10]);
 });

@@ -43,7 +43,8 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
 
   let currentPubkey: string | null = null;
   let events: NostrEvent[] = [];
-  let timelineKey: string | undefined;
+  /** Of the relays that were followed first, then of those where the account has read since. */
+  let timelineKeys: string[] = [];
   /** Seconds, of the newest event that the next page may hold. */
   let until: number | undefined;
   let initialLoading = false;
@@ -77,11 +78,11 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
 
   /** Puts the next older page into the list; false when there is none. Fails when no relay could be asked. */
   async function loadMore(limit = NOTIFICATION_FETCH_LIMIT): Promise<boolean> {
-    if (!timelineKey || until === undefined) return false;
+    if (timelineKeys.length === 0 || until === undefined) return false;
     const { signal } = run;
     const pubkey = currentPubkey;
     const wanted = until;
-    const page = await client.loadMoreTimeline(timelineKey, wanted, limit);
+    const page = await client.loadMoreTimeline(timelineKeys, wanted, limit);
     if (signal.aborted) return false;
     // Another gap has come up above it.
     if (until !== wanted) return true;
@@ -178,7 +179,8 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       /** Listens to these relays, and goes on listening to those that were given before. */
       async follow(urls: string[]): Promise<void> {
         const newUrls = urls.filter((url) => !followedUrls.has(url));
-        if (signal.aborted || (timelineKey && newUrls.length === 0)) return;
+        const isFollowing = timelineKeys.length > 0;
+        if (signal.aborted || (isFollowing && newUrls.length === 0)) return;
         for (const url of newUrls) followedUrls.add(url);
         try {
           const followed = await followTimeline(
@@ -187,14 +189,14 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
             {
               onNew: handleNew,
               onGap: handleGap,
-              beginList: timelineKey ? undefined : take(handleFirstAnswer),
+              beginList: isFollowing ? undefined : take(handleFirstAnswer),
               joinList: take(handleLateAnswer),
               has: ({ id }) => events.some((event) => event.id === id),
               isWanted,
             },
             { signal, area: "notifications", needSaveToDb: true },
           );
-          if (!signal.aborted) timelineKey ??= followed.timelineKey;
+          if (!signal.aborted) timelineKeys = [...timelineKeys, followed.timelineKey];
         } catch (error) {
           // The next start asks them again.
           for (const url of newUrls) followedUrls.delete(url);
@@ -208,7 +210,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
   async function begin(pubkey: string): Promise<void> {
     run.abort();
     run = new AbortController();
-    [timelineKey, until] = [undefined, undefined];
+    [timelineKeys, until] = [[], undefined];
     setLoading(true);
     const { showStored, follow } = createFollower(pubkey, run.signal);
     followElsewhere = follow;
@@ -226,7 +228,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
 
   function stop(): void {
     run.abort();
-    [currentPubkey, timelineKey, until, startPromise] = [null, undefined, undefined, undefined];
+    [currentPubkey, timelineKeys, until, startPromise] = [null, [], undefined, undefined];
     setLoading(false);
     setEvents([]);
   }
@@ -239,7 +241,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
      * where the account reads by now.
      */
     async start(pubkey: string): Promise<void> {
-      if (currentPubkey === pubkey && (startPromise || timelineKey)) {
+      if (currentPubkey === pubkey && (startPromise || timelineKeys.length > 0)) {
         // Another account may come meanwhile, with a follower of its own.
         const follow = followElsewhere;
         await startPromise;

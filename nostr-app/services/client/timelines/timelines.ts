@@ -188,11 +188,22 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
 
     /**
      * Older events, newest first. An empty list means that there are none; it fails when no relay could be asked.
-     * `until` is in seconds.
+     * `until` is in seconds. Several keys are those of one list that is followed at several places.
      */
-    async loadMoreTimeline(key: string, until: number, limit: number): Promise<NostrEvent[]> {
+    async loadMoreTimeline(
+      key: string | readonly string[],
+      until: number,
+      limit: number,
+    ): Promise<NostrEvent[]> {
       // Nothing is older than a note from the beginning of time, and relays refuse the question.
       if (until < 0) return [];
+      if (typeof key !== "string") {
+        const requestKeys = key.flatMap((one) => {
+          const value = store.get(one);
+          return Array.isArray(value) ? value : one;
+        });
+        return loadMoreOfRequests([...new Set(requestKeys)], until, limit);
+      }
       const value = store.get(key);
       if (Array.isArray(value)) return loadMoreOfRequests(value, until, limit);
       const { events, isComplete } = await loadMoreOfRequest(key, until, limit);
