@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from "react";
+import { getFieldDirection } from "../../ui/controls/getFieldDirection.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import "./TextField.css";
 
@@ -35,6 +36,7 @@ export function TextField(props: TextFieldProps) {
           aria-describedby={error ? errorId : undefined}
           onChange={({ target }) => onChange?.(target.value)}
           {...inputProps}
+          dir={getFieldDirection(inputProps)}
         />
         {end}
       </div>

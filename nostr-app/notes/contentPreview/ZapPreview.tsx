@@ -1,8 +1,8 @@
 import { Zap } from "lucide-react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { parseZapReceipt } from "../../services/events/zapReceipt.ts";
-import { formatAmount } from "../../services/lightning/formatAmount.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
+import { SatsAmount } from "../inline/SatsAmount.tsx";
 import type { EventPreviewProps } from "./kindPreviews.tsx";
 
 export function ZapPreview({ event, className }: EventPreviewProps) {
@@ -11,9 +11,7 @@ export function ZapPreview({ event, className }: EventPreviewProps) {
   return (
     <span className={joinClasses("preview-row", className)}>
       <Zap className="preview-zap" aria-hidden />
-      <span className="preview-zap">
-        {zap?.amount ? `${formatAmount(zap.amount)} ${t("sats")}` : t("Zap")}
-      </span>
+      <span className="preview-zap">{zap?.amount ? <SatsAmount sats={zap.amount} /> : t("Zap")}</span>
       {zap?.comment && (
         <span className="preview-line" dir="auto">
           {zap.comment}

@@ -5,13 +5,13 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
-import { formatAmount } from "../../services/lightning/formatAmount.ts";
 import { getInvoiceDetails } from "../../services/lightning/invoices.ts";
 import { lightningService } from "../../services/singletons.ts";
 import { listenRuns, runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
+import { SatsAmount } from "./SatsAmount.tsx";
 import "./LightningInvoice.css";
 
 /** Wherever else they stand, and when the reader comes back to them, nobody is asked to pay them again. */
@@ -58,7 +58,7 @@ export function LightningInvoice({ invoice, className }: { invoice: string; clas
       {/* Without one the payer chooses it. */}
       {amount > 0 && (
         <div className="lightning-invoice-amount">
-          {formatAmount(amount)} {t("sats")}
+          <SatsAmount sats={amount} />
         </div>
       )}
       <Button onClick={handlePay} disabled={isPaying || isPaid} aria-busy={isPaying}>

@@ -69,7 +69,12 @@ export function ZapForm({ setOpen, recipient, event, defaultAmount, defaultComme
       <ZapAmountFields sats={sats} onChange={setSats} recipient={recipient} presets={getPresets()} />
       <div>
         <Label htmlFor="zap-comment">{t("zapComment")}</Label>
-        <Input id="zap-comment" value={comment} onChange={({ target }) => setComment(target.value)} />
+        <Input
+          id="zap-comment"
+          dir="auto"
+          value={comment}
+          onChange={({ target }) => setComment(target.value)}
+        />
       </div>
       <Button type="submit" size="lg" disabled={isZapping || sats === 0} aria-busy={isZapping}>
         {isZapping && <Spinner />}

@@ -125,6 +125,7 @@ function EmojiEditor(props: EmojiEditorPageProps) {
             <Label htmlFor={titleId}>{t("Title")}</Label>
             <Input
               id={titleId}
+              dir="auto"
               value={setTitle}
               placeholder={t("My emoji set")}
               onChange={({ target }) => change((all) => ({ ...all, setTitle: target.value }))}

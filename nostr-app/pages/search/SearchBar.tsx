@@ -97,7 +97,6 @@ export function SearchBar({ ref, input, setInput, onSearch, onSaveHistory }: Sea
         enterKeyHint="search"
         autoCapitalize="none"
         spellCheck={false}
-        dir="auto"
         onFocus={() => setIsOpen(true)}
         onBlur={() => setIsOpen(false)}
         onKeyDown={handleKeyDown}

@@ -2,6 +2,7 @@ import { Search, X } from "lucide-react";
 import { type ComponentProps, type RefObject, useRef } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { joinClasses } from "../joinClasses.ts";
+import { getFieldDirection } from "./getFieldDirection.ts";
 import "./SearchInput.css";
 
 interface SearchInputProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "ref"> {
@@ -25,6 +26,7 @@ export function SearchInput({ value, onChange, className, ref, ...props }: Searc
         type="text"
         autoComplete="off"
         {...props}
+        dir={getFieldDirection({ dir: "auto", value })}
         value={value}
         onChange={({ target }) => onChange(target.value)}
       />

@@ -13,7 +13,9 @@ export function BackButton({ children }: { children?: ReactNode }) {
     <h1 className="titlebar-back">
       <Button variant="ghost" size="titlebar-icon" title={t("back")} onClick={() => pop()}>
         <ChevronLeft role="img" aria-label={t("back")} />
-        <span className="titlebar-title">{children}</span>
+        <span dir="auto" className="titlebar-title">
+          {children}
+        </span>
       </Button>
     </h1>
   );

@@ -1,9 +1,9 @@
+import { SatsAmount } from "../../../notes/inline/SatsAmount.tsx";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useZapReceiptValidity } from "../../../providers/hooks/useZapReceiptValidity.ts";
 import { parseZapReceipt } from "../../../services/events/zapReceipt.ts";
-import { formatAmount } from "../../../services/lightning/formatAmount.ts";
 import { toNote } from "../../../services/links.ts";
 import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
@@ -23,7 +23,7 @@ export function ZapNotification({ notification, isNew }: NotificationProps) {
       description={t(target && target.pubkey === pubkey ? "zapped your note" : "zapped you")}
       middle={
         <div className="notification-amount">
-          {formatAmount(zap.amount)} {t("sats")} {zap.comment && <span dir="auto">{zap.comment}</span>}
+          <SatsAmount sats={zap.amount} /> {zap.comment && <span dir="auto">{zap.comment}</span>}
         </div>
       }
       targetEvent={target}

@@ -4,12 +4,12 @@ import { SimpleUsername } from "../../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../../accounts/people/Username.tsx";
 import { Content } from "../../../notes/content/Content.tsx";
+import { SatsAmount } from "../../../notes/inline/SatsAmount.tsx";
 import { Timestamp } from "../../../notes/inline/Timestamp.tsx";
 import { Nip05 } from "../../../notes/people/Nip05.tsx";
 import { useScreenSize } from "../../../providers/contexts/ScreenSizeContext.ts";
 import { useLookup } from "../../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
-import { formatAmount } from "../../../services/lightning/formatAmount.ts";
 import type { RecentSupporter } from "../../../services/lightning/supporters.ts";
 import { toProfile } from "../../../services/links.ts";
 import { lightningService } from "../../../services/singletons.ts";
@@ -48,11 +48,10 @@ export function RecentSupporters({ refreshKey = 0 }: { refreshKey?: number }) {
 }
 
 function Amount({ sats }: { sats: number }) {
-  const t = useMessages();
   return (
     <span className="supporter-amount">
       <Zap aria-hidden />
-      {formatAmount(sats)} {t("sats")}
+      <SatsAmount sats={sats} />
     </span>
   );
 }

@@ -52,6 +52,7 @@ export function AddField(props: AddFieldProps) {
   return (
     <div className="add-field">
       <TextField
+        dir="auto"
         placeholder={placeholder}
         value={text}
         error={error}
