@@ -64,6 +64,35 @@ test("what comes while the notifications are out of view is new, also once their
   await expect.poll(() => document.title).toBe("Corvane");
 });
 
+test("what the list has no row for is not counted", async () => {
+  const now = Math.floor(Date.now() / 1000);
+  const [ownPoll, otherPoll] = ["5".repeat(64), "6".repeat(64)] as const;
+  clientService.addEventToCache(createFakeEvent({ id: ownPoll, kind: 1068, pubkey: ME }));
+  clientService.addEventToCache(createFakeEvent({ id: otherPoll, kind: 1068, pubkey: ANN }));
+  const tell = (kind: number, content: string, ...tags: string[][]) =>
+    createFakeEvent({
+      pubkey: ANN,
+      created_at: now + 60,
+      id: crypto.randomUUID(),
+      kind,
+      content,
+      tags: [...tags, ["p", ME]],
+    });
+  const events = [
+    tell(1018, "", ["e", ownPoll]),
+    tell(1018, "", ["e", otherPoll]),
+    // Nobody has paid anything.
+    tell(9735, "", ["bolt11", "lnbc10u1false"]),
+    tell(7, "+", ["e", ownPoll]),
+    tell(7, "Buy my coins, they are the very best that you can get", ["e", ownPoll]),
+    tell(6, "", ["e", ownPoll]),
+  ];
+  const { page, draw } = createScreen(events, now);
+  await render(draw({ current: "home", display: true }));
+  page.logIn({ pubkey: ME, profileEvent: createFakeEvent({ pubkey: ME }) });
+  await expect.poll(() => document.title).toBe("(2) Corvane");
+});
+
 test("what the list hides as indirect is not counted", async () => {
   const now = Math.floor(Date.now() / 1000);
   const tell = (event: Partial<NostrEvent>) =>

@@ -24,6 +24,7 @@ import { localStorageService } from "../../services/settings/localStorageService
 import { afterFirstNames, announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { createStore } from "../../services/util/store.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { hasRow } from "./rows/hasRow.ts";
 import { isDirectNotification } from "./rows/isDirectNotification.ts";
 import { countNewNotifications } from "./service/countNewNotifications.ts";
 import { notificationTimelineService } from "./service/notificationTimelineService.ts";
@@ -88,11 +89,11 @@ function useNewNotificationCount(seenAt: number | undefined): number {
     let isWanted = true;
     // The list is out of view, where this can't change.
     const isHiding = localStorageService.getHideIndirectNotifications();
+    const isDrawn = async (event: NostrEvent) =>
+      (await hasRow(event, pubkey)) && (!isHiding || (await isDirectNotification(event, pubkey)));
     // Where no relay can tell, the list shows nothing either.
-    const isDirect = async (event: NostrEvent) =>
-      (await isDirectNotification(event, pubkey).catch(ignoreNoAnswer)) === true;
     const isShown = async (event: NostrEvent) =>
-      (await isAccepted(event)) && (!isHiding || (await isDirect(event)));
+      (await isAccepted(event)) && (await isDrawn(event).catch(ignoreNoAnswer)) === true;
     countNewNotifications(events, { pubkey, seenAt, filters, isAccepted: isShown }).then(
       (count) => isWanted && setFound({ pubkey, seenAt, count }),
       (error: unknown) => console.error("[notifications] could not count the new ones:", error),

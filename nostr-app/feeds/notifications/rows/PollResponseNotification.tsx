@@ -1,16 +1,14 @@
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
-import { generateBech32IdFromETag } from "../../../services/events/bech32Ids.ts";
-import { tagNameEquals } from "../../../services/events/tags.ts";
 import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
+import { getPollId } from "./hasRow.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 export function PollResponseNotification({ notification, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
-  const pollTag = notification.tags.find(tagNameEquals("e"));
-  const { event: poll } = useFetchEvent(pollTag && generateBech32IdFromETag(pollTag, pubkey));
+  const { event: poll } = useFetchEvent(getPollId(notification, pubkey));
   // Anybody can be tagged in a vote.
   if (!poll || poll.pubkey !== pubkey) return null;
   return (

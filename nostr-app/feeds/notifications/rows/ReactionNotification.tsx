@@ -4,17 +4,18 @@ import type { ReactNode } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
-import { getEmojiInfosFromEmojiTags } from "../../../services/events/emojis.ts";
 import { isShortReaction } from "../../../services/events/isShortReaction.ts";
 import { Image } from "../../../ui/images/Image.tsx";
+import { findOwnEmoji } from "./hasRow.ts";
 import { getReactedId } from "./isDirectNotification.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 /** The reaction itself; null for what is none. */
-function drawReaction({ content, tags, pubkey }: NostrEvent): ReactNode {
+function drawReaction(event: NostrEvent): ReactNode {
+  const { content, pubkey } = event;
   const heart = <Heart className="notification-emoji-heart" aria-label="+" />;
   if (!content || content === "+") return heart;
-  const emoji = getEmojiInfosFromEmojiTags(tags).find(({ shortcode }) => `:${shortcode}:` === content);
+  const emoji = findOwnEmoji(event);
   if (emoji)
     return (
       <Image

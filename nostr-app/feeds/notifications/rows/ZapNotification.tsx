@@ -3,9 +3,9 @@ import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useZapReceiptValidity } from "../../../providers/hooks/useZapReceiptValidity.ts";
-import { parseZapReceipt } from "../../../services/events/zapReceipt.ts";
 import { toNote } from "../../../services/links.ts";
 import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
+import { readPayment } from "./hasRow.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 /** Somebody sent money. The row waits until that is proven. */
@@ -13,9 +13,9 @@ export function ZapNotification({ notification, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
   const isValid = useZapReceiptValidity(notification);
-  const zap = parseZapReceipt(notification);
+  const zap = readPayment(notification);
   const { event: target } = useFetchEvent(zap?.eventId);
-  if (!isValid || !zap?.senderPubkey || !(zap.amount > 0)) return null;
+  if (!isValid || !zap) return null;
   return (
     <NotificationRow
       icon={<NOTIFICATION_ICONS.zaps data-kind="zap" data-filled aria-hidden />}
