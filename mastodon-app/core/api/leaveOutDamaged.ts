@@ -22,9 +22,22 @@ const VITAL: [name: string, isWhole: (value: unknown) => boolean][] = [
 const hasAuthor = ({ account }: Record<string, unknown>) =>
   isRecord(account) && typeof account.id === "string";
 
+const isPost = (entry: unknown): entry is Record<string, unknown> =>
+  isRecord(entry) && "visibility" in entry && "content" in entry;
+
 /** A post without an author can't be shown, answered or filtered. */
-const isOrphan = (entry: unknown) =>
-  isRecord(entry) && "visibility" in entry && "content" in entry && !hasAuthor(entry);
+const isOrphan = (entry: unknown) => isPost(entry) && !hasAuthor(entry);
+
+/** Tells which posts have stood in a list before: some servers repeat them. */
+function createRepeatCheck(): (entry: unknown) => boolean {
+  const seen = new Set<unknown>();
+  return (entry) => {
+    if (!isPost(entry)) return false;
+    const isRepeated = seen.has(entry.id);
+    seen.add(entry.id);
+    return isRepeated;
+  };
+}
 
 /** The entries of a list are of one kind, so that most of them show what the others lack. */
 function cleanList(list: unknown[]): void {
@@ -36,12 +49,14 @@ function cleanList(list: unknown[]): void {
     entry === null ||
     isOrphan(entry) ||
     vital.some(([name, isWhole]) => !isRecord(entry) || !isWhole(entry[name]));
-  if (list.some(isDamaged)) list.splice(0, list.length, ...list.filter((entry) => !isDamaged(entry)));
+  const isRepeated = createRepeatCheck();
+  const whole = list.filter((entry) => !isDamaged(entry) && !isRepeated(entry));
+  if (whole.length < list.length) list.splice(0, list.length, ...whole);
 }
 
 /**
- * Takes single damaged entries out of an answer that has just come, so that they cost nobody the rest of a list. Lists
- * come alone, or by name beside others, like the two halves of a thread.
+ * Takes single damaged entries out of an answer that has just come, so that they cost nobody the rest of a list, and posts
+ * that a server repeats. Lists come alone, or by name beside others, like the two halves of a thread.
  */
 export function leaveOutDamaged(answer: unknown): void {
   if (Array.isArray(answer)) cleanList(answer);

@@ -67,6 +67,13 @@ it("can go forward in time", async () => {
   ]);
 });
 
+it("ends where a server gives the same page wherever one asks for the next", async () => {
+  const requests = stubServer(() => Response.json([{ id: "8" }], link("next", "limit=2&max_id=8")));
+  const read = new PostPaginator((params) => notifications.list.$raw(params), { limit: 2 });
+  for await (const _ of read) if (requests.length > 5) break;
+  expect(requests).toHaveLength(2);
+});
+
 it("goes on behind the last post where the server names no next page, and ends with an empty or a repeated one", async () => {
   for (const last of [[], [{ id: "6" }]]) {
     const answers: object[] = [[{ id: "8" }, { id: "7" }], [{ id: "6" }], last];

@@ -1,4 +1,5 @@
 import { isRecord } from "../util/isRecord.ts";
+import { isSameValue } from "../util/isSameValue.ts";
 
 type Direction = "next" | "prev";
 
@@ -39,8 +40,10 @@ export class Paginator<Page, Params extends object> implements AsyncIterableIter
   async #load(): Promise<IteratorResult<Page, undefined>> {
     if (!this.#params) return { done: true, value: undefined };
     const { headers, data } = await this.#list(this.#params);
-    const next = readLink(headers.get("Link") ?? "", this.#direction);
-    if (next) this.#params = { ...getLeftOut(this.#params, next), ...next } as Params;
+    const link = readLink(headers.get("Link") ?? "", this.#direction);
+    const next = link && ({ ...getLeftOut(this.#params, link), ...link } as Params);
+    // A server that pays no heed to the place would give the same page for ever.
+    if (next) this.#params = isSameValue(next, this.#params) ? undefined : next;
     else this.#params = headers.has("Link") ? undefined : this.guessNext(data, this.#params);
     return { done: false, value: data };
   }

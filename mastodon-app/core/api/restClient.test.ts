@@ -98,6 +98,18 @@ it("takes a damaged post for itself alone, also in lists beside others", async (
   });
 });
 
+it("takes a post that a server repeats in a thread or a search once", async () => {
+  const [first, second] = ["1", "2"].map((id) => ({
+    id,
+    content: "",
+    visibility: "public",
+    account: { id: "9" },
+  }));
+  stubServer(() => ({ ancestors: [], descendants: [first, first, second, first] }));
+  const { descendants } = await masto.v1.statuses.$select("3").context.fetch();
+  expect(descendants).toEqual([first, second]);
+});
+
 it("keeps boosts and pictures without a text, for which some servers send null", async () => {
   const post = { id: "1", content: "<p>Fog</p>", visibility: "public", account: { id: "9" } };
   const posts = [post, { ...post, id: "2" }, { ...post, id: "3", content: null, reblog: post }];

@@ -32,11 +32,11 @@ export const notificationsFeed = proxy<{
 type Item = NotificationGroup | ServerNotification;
 let wanted: NotificationParams | undefined;
 let places: Restartable<NotificationPages> | undefined;
-/** Groups of the server that are shown; their older members bring them up again on later pages. */
+/** What is shown. Older members of a group bring it up again on later pages, and some servers repeat a page. */
 let shownKeys = new Set<string | undefined>();
 let newest: Item | undefined;
 
-const getKey = (item: Item) => ("mostRecentNotificationId" in item ? item.groupKey : undefined);
+const getKey = (item: Item) => ("mostRecentNotificationId" in item ? item.groupKey : item.id);
 const getID = (item: Item | undefined) =>
   item && String(("mostRecentNotificationId" in item && item.mostRecentNotificationId) || item.id);
 
