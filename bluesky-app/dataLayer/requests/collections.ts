@@ -16,7 +16,7 @@ export interface WritePageOptions<Item> {
   requestCursor?: string;
   /** Replaces the collection, whatever it holds by now. */
   overwrite?: boolean;
-  /** Items whose member equals that of a listed one are not appended again. */
+  /** Of items with the same member only the first is kept, also when one page repeats it. */
   dedupeBy?: keyof Item;
 }
 
@@ -73,13 +73,12 @@ export function writePageToCollection<ItemKey extends string, Item>(
     const hasNews = items.some((item) => !known.has(identify(item)));
     fruitlessPages.set(page.cursor, hasNews ? 0 : countFruitlessPages(requestCursor) + 1);
   }
-  if (listed.length > 0) {
-    if (dedupeBy) {
-      const known = new Set(listed.map((item) => item[dedupeBy]));
-      items = items.filter((item) => !known.has(item[dedupeBy]));
-    }
-    items = [...listed, ...items];
+  if (dedupeBy) {
+    const known = new Set(listed.map((item) => item[dedupeBy]));
+    // A set grows only by what it doesn't hold yet.
+    items = items.filter((item) => known.size < known.add(item[dedupeBy]).size);
   }
+  if (listed.length > 0) items = [...listed, ...items];
   // The compiler reads a computed member name as any text.
   const collection = { [itemsField]: items, cursor: page.cursor || null } as PagedCollection<ItemKey, Item>;
   if (store instanceof SignalMap) store.set(key ?? "", collection);
