@@ -9,6 +9,8 @@ import { passTime } from "../util/testClock.ts";
 import { TestSocket } from "./testSocket.ts";
 import { watchNotifications } from "./watchNotifications.ts";
 
+const filter = { id: "1", title: "Spoilers", context: ["notifications"], filter_action: "hide" };
+const hiddenPost = { id: "21", content: "He dies", account: { id: "b" }, filtered: [{ filter }] };
 let notifications: object[];
 let lastReadId: string | undefined;
 let requests: ReturnType<typeof stubServer>;
@@ -96,6 +98,16 @@ it("marks a follow request once: the page of notifications doesn't list it", asy
   expect(states.notificationsShowNew).toBe(true);
 });
 
+it("what the user's filters hide in the list is no news, and hides none that came before it", async () => {
+  notifications = [{ id: "9", type: "mention", status: hiddenPost }];
+  stop = watchNotifications();
+  await passTime(20_010);
+  expect(states.notificationsShowNew).toBe(false);
+  notifications.push({ id: "8", type: "mention", status: { ...hiddenPost, filtered: [] } });
+  await passTime(20_000);
+  expect(states.notificationsShowNew).toBe(true);
+});
+
 it("listens to the stream, and asks once that has ended", async () => {
   vi.stubGlobal("WebSocket", TestSocket);
   await clientApi().client.startStreaming("wss://stream.example");
@@ -109,6 +121,10 @@ it("listens to the stream, and asks once that has ended", async () => {
   expect(socket?.url).toBe("wss://stream.example/api/v1/streaming");
   expect(socket?.protocols).toEqual(["token-1-a.example"]);
   expect(socket?.sent).toEqual(['{"type":"subscribe","stream":"user:notification"}']);
+
+  socket?.say("notification", { id: "6", type: "mention", status: hiddenPost });
+  await passTime(10);
+  expect(states.notificationsShowNew).toBe(false);
 
   const author = { id: "b", acct: "ann", note: "", followers_count: 1, display_name: "Ann of the lamps" };
   const status = { id: "20", content: "Hi", account: author };

@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { subscribeKey } from "valtio/utils";
 import { type Api, clientApi } from "../api/clients.ts";
 import { noteStreamed } from "../api/newestAccounts.ts";
+import { filterStatuses } from "../content/filters.ts";
 import { type States, states } from "../state/states.ts";
 import { saveStatus } from "../state/statuses.ts";
 import { wait } from "../util/wait.ts";
@@ -10,6 +11,8 @@ const STREAM_DELAY_MS = 3000;
 const POLL_INTERVAL_MS = 20_000;
 /** So long a server's list may lack what its stream has told. */
 const LAG_MS = 5000;
+/** Asked for when the newest one is hidden: others may have come just before it. */
+const LOOK_BACK_COUNT = 20;
 
 /**
  * The newest follow request that has been noticed. It isn't on the notifications page, so it stays newer than all
@@ -22,6 +25,12 @@ let newestHeard: { id: string; atMs: number } | undefined;
 /** Ids count up; some servers write them with letters, all of one length. */
 const isNewer = (id: string, other: string) =>
   (id.length - other.length || (id > other ? 1 : -1)) > 0 && id !== other;
+
+/** Whether the user's filters keep its post out of the list: then it is no news either. */
+function isHidden({ status }: mastodon.v1.Notification): boolean {
+  const post = status?.reblog ?? status;
+  return Boolean(post) && filterStatuses(post && [post], "notifications").length === 0;
+}
 
 /**
  * Whoever shows notifications, this page or another tab, has shown them up to the newest of its list. What was heard of
@@ -60,7 +69,10 @@ export function watchNotifications(): () => void {
     subscription = api.streaming?.user.notification.subscribe();
     for await (const event of subscription ?? []) {
       if (isStopped) return;
-      if (event.event === "notification") noteNotification(event.payload, api.instance);
+      if (event.event === "notification") {
+        if (isHidden(event.payload)) continue;
+        noteNotification(event.payload, api.instance);
+      }
       states.notificationsShowNew = true;
     }
   }
@@ -120,6 +132,8 @@ async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
 }
 
 async function fetchNewest({ masto }: Api, sinceId: string): Promise<mastodon.v1.Notification | undefined> {
-  const [newest] = await masto.v1.notifications.list({ limit: 1, sinceId: sinceId || undefined });
-  return newest;
+  const ask = (limit: number) => masto.v1.notifications.list({ limit, sinceId: sinceId || undefined });
+  const [newest] = await ask(1);
+  if (!newest || !isHidden(newest)) return newest;
+  return (await ask(LOOK_BACK_COUNT)).find((notification) => !isHidden(notification));
 }

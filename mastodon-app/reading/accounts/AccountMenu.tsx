@@ -4,7 +4,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { navigate } from "../../core/kit/links/router.tsx";
+import { prepareNavigation } from "../../core/kit/links/router.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { getDomain, parseURL } from "../../core/util/domain.ts";
@@ -23,9 +23,10 @@ export function AccountMenu({ account, instance }: AccountMenuProps) {
 
   async function switchTo(server: string, acct: string) {
     const { accounts } = clientApi({ instance: server }).masto.v1;
+    const openFound = prepareNavigation();
     try {
       const found = await runs.run(async () => accounts.lookup({ acct }));
-      if (found) navigate(`/${server}/a/${found.id}`);
+      if (found) openFound(`/${server}/a/${found.id}`);
     } catch {
       alert(t("Unable to fetch account info"));
     }

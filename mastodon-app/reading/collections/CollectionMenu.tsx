@@ -4,7 +4,7 @@ import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { navigate } from "../../core/kit/links/router.tsx";
+import { prepareNavigation } from "../../core/kit/links/router.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
@@ -163,6 +163,7 @@ function ServerSwitch({
 
   async function findHere() {
     setLoading(true);
+    const openFound = prepareNavigation();
     try {
       const q = loaded?.collection.url ?? "";
       const found = await runs.run(async () => masto.v2.search.list({ q, resolve: true, limit: 1 }));
@@ -170,7 +171,7 @@ function ServerSwitch({
       const [collection] =
         "collections" in found && Array.isArray(found.collections) ? found.collections : [];
       if (!collection) throw new Error("No results");
-      navigate(`/${currentInstance}/c/${collection.id}`);
+      openFound(`/${currentInstance}/c/${collection.id}`);
     } catch (error) {
       tellFailure(error);
     }

@@ -3,7 +3,7 @@ import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
-import { navigate } from "../../core/kit/links/router.tsx";
+import { prepareNavigation } from "../../core/kit/links/router.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
@@ -38,6 +38,7 @@ export function RoutedNotificationHandler() {
     if (!record) return;
     const { info, instanceURL: instance } = record;
     const { notifications } = clientApi({ accessToken }).masto.v1;
+    const openFound = prepareNavigation();
     const notification = await runs.run((): Promise<DisplayGroup> => notifications.$select(id).fetch());
     if (!notification) return;
     const { type, account, status } = notification;
@@ -45,7 +46,7 @@ export function RoutedNotificationHandler() {
     if (type === "follow" && account && !isForeign) states.showAccount = { account, instance };
     else if (isForeign || isSheetOpen() || (account && status)) {
       setPeek({ notification, instance, accessToken, isForeign });
-    } else navigate(status ? statusRoute(status.id, instance) : "/notifications");
+    } else openFound(status ? statusRoute(status.id, instance) : "/notifications");
   }
 
   useEffect(() => {

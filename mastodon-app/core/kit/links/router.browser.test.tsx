@@ -2,7 +2,15 @@ import { useEffect } from "preact/hooks";
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { clearPage, draw, find } from "../testPage.tsx";
-import { matchPath, navigate, Routes, useLocation, useParams, useSearchParams } from "./router.tsx";
+import {
+  matchPath,
+  navigate,
+  prepareNavigation,
+  Routes,
+  useLocation,
+  useParams,
+  useSearchParams,
+} from "./router.tsx";
 
 let opened: string[];
 let setSearch: ReturnType<typeof useSearchParams>[1];
@@ -60,4 +68,15 @@ it("a query put in place of another one is no step of its own", async () => {
   expect(find("p").textContent).toBe("|moss|é");
   history.back();
   await expect.poll(getText).toBe("|moss|");
+});
+
+it("what a server had to say first opens only where the reader still is", () => {
+  act(() => navigate("/t/moss"));
+  const openFound = prepareNavigation();
+  act(() => navigate("/t/fern"));
+  act(() => openFound("/x"));
+  expect(getText()).toBe("|fern|");
+  act(() => navigate("/t/moss"));
+  act(() => openFound("/x"));
+  expect(getText()).toBe("nothing");
 });

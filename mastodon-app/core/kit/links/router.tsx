@@ -39,6 +39,17 @@ export function navigate(route: string, options?: { replace?: boolean }): void {
   changeHistory(`#${route}`, options);
 }
 
+/**
+ * For who asks a server where to lead: gives what opens the page, unless the reader has gone on meanwhile. A page can stay
+ * there under a post that was opened from it, so its own end tells too little.
+ */
+export function prepareNavigation(): typeof navigate {
+  const { hash } = window.location;
+  return (route, options) => {
+    if (window.location.hash === hash) navigate(route, options);
+  };
+}
+
 /** The query of the page's address, and what puts another one in its place */
 export function useSearchParams() {
   const { pathname, search } = useLocation();
