@@ -123,6 +123,22 @@ test.each(["@", "＠"])(
   },
 );
 
+test("the sign stays before a Latin name that is typed among Arabic words", async () => {
+  document.documentElement.dir = "rtl";
+  onTestFinished(() => document.documentElement.removeAttribute("dir"));
+  await openEditor();
+  await userEvent.keyboard("سلام @bo");
+  const getLeft = (position: number) => {
+    const text = document.querySelector(".ProseMirror .suggestion")?.firstChild;
+    if (!text) return undefined;
+    const range = document.createRange();
+    range.setStart(text, position);
+    range.setEnd(text, position + 1);
+    return range.getBoundingClientRect().left;
+  };
+  await expect.poll(() => getLeft(2)).toBeGreaterThan(getLeft(0) ?? Number.POSITIVE_INFINITY);
+});
+
 test("arrows go round, Escape closes the list alone, and an emoji stands as its id", async () => {
   vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(EMOJIS);
   vi.spyOn(emojiService, "getEmojiById").mockReturnValue(EMOJIS[1]);
