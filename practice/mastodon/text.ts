@@ -8,7 +8,7 @@ const escapeHtml = (text: string) =>
   );
 
 const PIECE =
-  /(https?:\/\/[^\s<]+[^\s<.,;:!?)])|(?<![\w/])@([\w.-]+(?:@[\w.:-]+\w)?)|(?<![\w/&])#([\p{L}\p{N}_]+)/gu;
+  /(https?:\/\/[^\s<]+[^\s<.,;:!?)])|(?<![\w/])@([\w.-]+(?:@[\w.:-]+\w)?)|(?<![\w/&])#([\p{L}\p{M}\p{N}_\u00B7\u30FB\u200C]*[\p{L}\p{M}\p{N}_])/gu;
 
 export interface WrittenText {
   html: string;

@@ -16,6 +16,7 @@ const mark = (text: string, maxCharacters?: number) =>
 test.each([
   ["@ann, @bob@far.example.", "[mention|@ann], [mention|@bob@far.example]."],
   ["#low.tide #2026 #", "[hashtag|#low.tide] [hashtag|#2026] #"],
+  ["#हिन्दी, #می‌خواهم! #東京・大阪", "[hashtag|#हिन्दी], [hashtag|#می‌خواهم]! [hashtag|#東京・大阪]"],
   [":teapot: :a: x:teapot:", "[emoji-shortcode|:teapot:] :a: x:teapot:"],
   ['"https://a.example/b?c=1&d=2"', "&quot;[url|https://a.example/b?c=1&amp;d=2]&quot;"],
   ["https://a.example/@ann/1#top", "[url|https://a.example/@ann/1#top]"],

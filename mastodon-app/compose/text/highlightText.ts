@@ -6,7 +6,11 @@ import { createURLPattern, splitGraphemes } from "../form/countText.ts";
 const MARKS: [name: string, pattern: RegExp][] = [
   ["url", createURLPattern()],
   ["mention", /(^|[^=/\w])([@＠][a-z0-9_]+(?:[\p{L}\p{N}_.-]*[\p{L}\p{N}_])?(?:@[\p{L}\w.-]*[\p{L}\w])?)/giu],
-  ["hashtag", /(^|[^=/\w])([#＃][\p{L}\p{N}_]+(?:\.+[\p{L}\p{N}_]+)*)(?![/\w])/gu],
+  // Indian, Thai and Persian words hold vowel signs and joiners, Japanese ones middle dots.
+  [
+    "hashtag",
+    /(^|[^=/\w])([#＃][\p{L}\p{M}\p{N}_]+(?:[.\u00B7\u30FB\u200C]+[\p{L}\p{M}\p{N}_]+)*)(?![/\w])/gu,
+  ],
   ["emoji-shortcode", /(^|[^=/\w])(:[a-z0-9_]{2,}:)(?![a-z0-9_:])/gi],
 ];
 

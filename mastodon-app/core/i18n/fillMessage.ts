@@ -48,7 +48,8 @@ export function fillMessage<Value>(
 const isolate = (text: string) => `\u2068${text}\u2069`;
 
 /** Handles and hashtags, whose sign would go to their other end among words that run from right to left */
-const SIGNED = /[@#](?:\u2068[^\u2069]*\u2069|[\p{L}\p{N}_](?:[\p{L}\p{N}_.:@-]*[\p{L}\p{N}_])?)+/gu;
+const SIGNED =
+  /[@#](?:\u2068[^\u2069]*\u2069|[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.:@\u200C-]*[\p{L}\p{M}\p{N}_])?)+/gu;
 
 function isolateSigned<Value>(parts: readonly (string | Value)[]): (string | Value)[] {
   const joined: (string | Value)[] = [];
