@@ -7,6 +7,7 @@ import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { ringBell } from "../../practice/nostr/media/sounds.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import { getPerson } from "./accountSamples.ts";
+import { waitLonger } from "./waitLonger.ts";
 
 const { urls, clientUrl } = getClient<NostrNetwork>();
 const edda = npubEncode(getPerson("edda").pubkey);
@@ -51,6 +52,7 @@ test.each([
   ["somebody signed in at a desk", "juno", { width: 1280, height: 900 }],
 ])("each address that is shared opens what it means for %s", async (_, account, viewport) => {
   const page = await openClient({ ...(account && { account }), viewport });
+  await waitLonger(page);
   const errors = collectErrors(page);
   for (const [path, title, content] of places) {
     await page.goto(path);
