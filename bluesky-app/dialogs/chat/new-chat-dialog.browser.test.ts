@@ -50,6 +50,7 @@ afterEach(async () => {
   for (const dialog of document.querySelectorAll("dialog")) dialog.close();
   await frames();
   document.body.replaceChildren();
+  sessionStorage.clear();
   vi.restoreAllMocks();
   go.mockClear();
   showToast.mockClear();
@@ -156,6 +157,27 @@ test("who was chosen doesn't go away without a question", async () => {
   await userEvent.keyboard("{Escape}");
   await userEvent.click(button("Discard"));
   await vi.waitFor(() => expect(document.querySelector("new-chat-dialog")).toBeNull());
+});
+
+test("whom somebody has gathered when a phone ends the page is there again, until it is discarded", async () => {
+  const endPage = () => document.body.replaceChildren();
+  await openDialog();
+  await userEvent.click(button("New group chat"));
+  await userEvent.click(button(/^bo/));
+  endPage();
+  await openDialog();
+  await vi.waitFor(() => expect(document.querySelectorAll(".new-chat-member")).toHaveLength(1));
+  await userEvent.click(button("Next"));
+  await userEvent.fill(page.getByPlaceholder("Group name"), "Tea");
+  endPage();
+  await openDialog();
+  await expect.element(page.getByPlaceholder("Group name")).toHaveValue("Tea");
+  await expect.element(button("Create")).toBeEnabled();
+  await userEvent.keyboard("{Escape}");
+  await userEvent.click(button("Discard"));
+  await vi.waitFor(() => expect(document.querySelector("new-chat-dialog")).toBeNull());
+  await openDialog();
+  await expect.element(button("New group chat")).toBeVisible();
 });
 
 test("a name that is too long cannot be used, and going back forgets it but not the members", async () => {

@@ -12,7 +12,7 @@ import {
 import { linkToConvo } from "../../core/navigation.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import { Signal, untrack } from "../../core/signals.ts";
-import { classnames, graphemeCount, isComposingKey } from "../../core/utils.ts";
+import { classnames, graphemeCount, isComposingKey, keepUnsent, readUnsent } from "../../core/utils.ts";
 import type { ConvoView, Profile } from "../../core/wire.ts";
 import { alertModal } from "../../ui/modals/alertModal.ts";
 import { avatarTemplate } from "../../ui/people/avatar.ts";
@@ -25,6 +25,11 @@ const MAX_GROUP_NAME_GRAPHEME_LENGTH = 50;
 const SKELETON_COUNT = 6;
 
 type Step = "chat" | "members" | "name";
+/** What a page that takes the place of this one needs to go on */
+interface KeptGroup {
+  members: Profile[];
+  name: string;
+}
 type InputChange = InputEvent & { target: HTMLInputElement };
 
 /** The first two steps share what is searched for. */
@@ -45,6 +50,27 @@ export class NewChatDialog extends PeopleSearchSheet {
     this.data.requests
       .loadChatActorStatus()
       .catch((error: unknown) => console.warn("Failed to load chat actor status", error));
+  }
+
+  override open(): void {
+    const isFirst = !this.isMeantOpen;
+    if (isFirst) this.#takeBackGroup();
+    super.open();
+    if (isFirst) this.addEventListener(this.closingEvent, () => keepUnsent("group", null), { once: true });
+  }
+
+  /** Phones end hidden pages without a word, and people are tedious to gather a second time. */
+  #takeBackGroup(): void {
+    const kept = this.groupChatsEnabled ? readUnsent<KeptGroup>("group") : null;
+    if (!kept) return;
+    for (const member of kept.members) this.#members.set(member.did, member);
+    this.#groupName = kept.name;
+    this.store.$step.set(kept.name ? "name" : "members");
+  }
+
+  #keepGroup(): void {
+    const kept: KeptGroup = { members: [...this.#members.values()], name: this.#groupName };
+    keepUnsent("group", kept.members.length > 0 ? kept : null);
   }
 
   protected override _isDirty(): boolean {
@@ -207,6 +233,7 @@ export class NewChatDialog extends PeopleSearchSheet {
         .value=${live(this.#groupName)}
         @input=${(event: InputChange) => {
           this.#groupName = event.target.value;
+          this.#keepGroup();
           this.draw();
         }}
         @keydown=${(event: KeyboardEvent) => {
@@ -243,11 +270,13 @@ export class NewChatDialog extends PeopleSearchSheet {
 
   #goBack(): void {
     this.#groupName = "";
-    if (untrack(() => this.store.$step.get()) === "name") {
+    const isNaming = untrack(() => this.store.$step.get()) === "name";
+    if (!isNaming) this.#members.clear();
+    this.#keepGroup();
+    if (isNaming) {
       this.#goTo("members");
       return;
     }
-    this.#members.clear();
     if (untrack(() => this.store.$query.get())) this._onSearchInput("");
     this.#goTo("chat");
   }
@@ -277,6 +306,7 @@ export class NewChatDialog extends PeopleSearchSheet {
     }
     if (this.#isAtCap()) return;
     this.#members.set(profile.did, profile);
+    this.#keepGroup();
     if (untrack(() => this.store.$query.get())) this.clearSearch();
     else this.draw();
     const chips = this.dialog.querySelector(".new-chat-members");
@@ -285,6 +315,7 @@ export class NewChatDialog extends PeopleSearchSheet {
 
   #removeMember(did: string): void {
     this.#members.delete(did);
+    this.#keepGroup();
     this.draw();
   }
 

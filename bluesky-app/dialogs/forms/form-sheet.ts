@@ -65,6 +65,8 @@ export abstract class FormSheet extends AskingSheet {
   #pictureToPick: FormPicture | null = null;
   /** As they were last drawn, by id */
   readonly #fields = new Map<string, TextField>();
+  /** What the fields held before anything was typed, by id */
+  readonly #startTexts = new Map<string, string>();
 
   protected abstract _canSave(): boolean;
   protected abstract fieldsTemplate(): TemplateResult;
@@ -120,8 +122,9 @@ export abstract class FormSheet extends AskingSheet {
   /** What was typed when a phone ended the page is typed again. */
   #takeBackTexts(): void {
     for (const control of this.dialog.querySelectorAll<HTMLInputElement>(".text-field")) {
+      this.#startTexts.set(control.id, control.value);
       const kept = readUnsent<string>(this.#getKeptName(control.id));
-      if (kept === null) continue;
+      if (kept === null || kept === control.value) continue;
       control.value = kept;
       control.dispatchEvent(new InputEvent("input"));
     }
@@ -218,8 +221,10 @@ export abstract class FormSheet extends AskingSheet {
     const count = graphemeCount(value);
     const isTooLong = count > maxGraphemes;
     const onInputEvent = (event: InputEvent & { target: HTMLInputElement | HTMLTextAreaElement }) => {
-      onInput(event.target.value);
-      keepUnsent(this.#getKeptName(id), event.target.value);
+      const text = event.target.value;
+      onInput(text);
+      // A field as it was is nobody's change, and another device may write it before the form is opened next.
+      keepUnsent(this.#getKeptName(id), text === this.#startTexts.get(id) ? null : text);
       this.draw();
     };
     const control = isLong

@@ -106,6 +106,32 @@ test("what was typed when a phone ended the page is there again, until it is dis
   await expect.element(field("Description")).toHaveValue(PROFILE.description);
 });
 
+test("a field that was left as it was shows what another device has written since the page ended", async () => {
+  openProfileEditor();
+  await userEvent.fill(field("Description"), "Counts terns");
+  await userEvent.fill(field("Description"), PROFILE.description!);
+  await userEvent.fill(field("Display Name"), "Marta T.");
+  document.body.replaceChildren();
+  openProfileEditor().setProfile({ ...PROFILE, displayName: "M.", description: "Counts gulls" });
+  await expect.element(field("Description")).toHaveValue("Counts gulls");
+  await expect.element(field("Display Name")).toHaveValue("Marta T.");
+});
+
+test("a new list that a phone has ended comes back as the kind it was", async () => {
+  show(new CreateListDialog(), "create-list-closed");
+  await userEvent.click(page.getByText("Moderation list"));
+  await userEvent.fill(field("List Name"), "Spam");
+  document.body.replaceChildren();
+  show(new CreateListDialog(), "create-list-closed");
+  await expect.element(field("List Name")).toHaveValue("Spam");
+  await expect.element(page.getByLabelText("Moderation list")).toBeChecked();
+  await userEvent.click(button("Cancel"));
+  await userEvent.click(button("Discard"));
+  await vi.waitFor(() => expect(document.querySelector("create-list-dialog")).toBeNull());
+  show(new CreateListDialog(), "create-list-closed");
+  await expect.element(page.getByLabelText("User list")).toBeChecked();
+});
+
 test("until the newest has come a form shows what is known at its full size, and takes nothing", async () => {
   const sheet = new EditProfileDialog();
   sheet.setProfile(PROFILE, { isNewest: false });

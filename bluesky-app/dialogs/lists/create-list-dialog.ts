@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { keepUnsent, readUnsent } from "../../core/utils.ts";
 import type { SaveCallbacks } from "../forms/form-sheet.ts";
 import { ListFormSheet } from "./list-form-sheet.ts";
 
@@ -15,6 +16,8 @@ export interface ListCreateDetail extends SaveCallbacks {
   listData: { purpose: ListPurpose; name: string; description: string; avatarBlob: Blob | null };
 }
 
+const KEPT_PURPOSE = "field/create-list-purpose/";
+
 /** Describes a new list, and hands it over as "list-create". */
 export class CreateListDialog extends ListFormSheet {
   protected readonly closingEvent = "create-list-closed";
@@ -27,10 +30,12 @@ export class CreateListDialog extends ListFormSheet {
     refusedLog: "Failed to create list:",
     brokenLog: "Error creating list:",
   };
-  #purpose: ListPurpose = CURATE_LIST_PURPOSE;
+  /** Comes back with the texts: a list's kind can't be changed later. */
+  #purpose = readUnsent<ListPurpose>(KEPT_PURPOSE) ?? CURATE_LIST_PURPOSE;
 
   override open(): void {
     super.open();
+    this.addEventListener(this.closingEvent, () => keepUnsent(KEPT_PURPOSE, null), { once: true });
     this.dialog.querySelector<HTMLElement>(`#${this.localName}-name`)?.focus({ preventScroll: true });
   }
 
@@ -53,6 +58,7 @@ export class CreateListDialog extends ListFormSheet {
                 ?disabled=${this.isSaving}
                 @change=${() => {
                   this.#purpose = purpose;
+                  keepUnsent(KEPT_PURPOSE, purpose);
                   this.draw();
                 }}
               />${label}</label

@@ -1,6 +1,7 @@
 import { isNative, isStandalonePWA, isTouchOnlyDevice } from "../device.ts";
 
-type UnsentName = "thread" | "waiting" | `message/${string}` | `staged/${string}` | `field/${string}`;
+type UnsentName =
+  "thread" | "waiting" | "group" | `message/${string}` | `staged/${string}` | `field/${string}`;
 
 let owner = "";
 
