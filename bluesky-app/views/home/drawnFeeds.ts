@@ -24,6 +24,11 @@ export class DrawnFeeds extends ReactiveStore {
     this.#derived = derived;
   }
 
+  /** Nobody sees a hidden feed load, and two hundred of them would fill the page with what stands for posts. */
+  isReady(uri: string): boolean {
+    return this.$materializedFeedUris.has(uri) && this.#derived.$hydratedFeeds.get(uri) !== null;
+  }
+
   isDrawnWhole(uri: string): boolean {
     return (
       this.$completeFeedUris.has(uri) ||

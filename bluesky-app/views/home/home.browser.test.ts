@@ -57,6 +57,9 @@ it("loads the timeline, and beside it at most five other feeds, one by one", asy
   await vi.waitFor(() => expect(asked).toHaveLength(6));
   await frames(4);
   expect(asked.toSorted()).toEqual(["f2", "f3", "f4", "f5", "f6", "following"]);
+  const { root } = screen;
+  await vi.waitFor(() => expect(root.textContent?.match(/This feed is empty/g)).toHaveLength(6));
+  expect(root.querySelectorAll("[class*=skeleton]")).toHaveLength(0);
 });
 
 it("shows the people whom somebody follows when nothing is pinned", async () => {

@@ -164,7 +164,7 @@ function homeTemplate({
         (item) => {
           const isSelected = item.uri === selectedUri;
           const isUnfinished = isSelected && !drawnFeeds.isDrawnWhole(item.uri);
-          const isDrawn = isSelected || drawnFeeds.$materializedFeedUris.has(item.uri);
+          const isDrawn = isSelected || drawnFeeds.isReady(item.uri);
           return html`<div class=${classnames("feed-container", { unfinished: isUnfinished })} ?hidden=${!isSelected}>
             ${isDrawn ? feedContentsTemplate(item, surroundings) : nothing}
           </div>`;
