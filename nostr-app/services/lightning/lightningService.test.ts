@@ -374,6 +374,18 @@ describe("a zap", () => {
     const [first, second, third] = sendPayment.mock.calls.flat();
     expect([second === first, third === first]).toEqual([true, false]);
   });
+
+  test("that was not paid asks the recipient's new wallet for an invoice once there is one", async () => {
+    const { client, zap, sendPayment } = startService();
+    sendPayment.mockRejectedValue(new Error("No answer"));
+    await expect(zap()).rejects.toThrow();
+    const content = JSON.stringify({ lud16: "ben@new.example" });
+    client.findReplaceableEvent.mockResolvedValue(createFakeEvent({ kind: 0, pubkey: RECIPIENT, content }));
+    await expect(zap()).rejects.toThrow();
+    await expect(zap()).rejects.toThrow();
+    const [old, moved, again] = sendPayment.mock.calls.flat();
+    expect([moved === old, again === moved]).toEqual([false, true]);
+  });
 });
 
 test("long Lightning codes lead to their server", async () => {

@@ -168,10 +168,13 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
         const payment = await findPayment(invoice);
         if (payment) return payment;
       }
-      if (!invoice || isExpired(invoice)) {
+      // Whoever has moved to another wallet since would not get what the old one's invoice asks for.
+      const address = profile.lightningAddress;
+      const isFromOldWallet = invoice?.address !== undefined && invoice.address !== address;
+      if (!invoice || isExpired(invoice) || isFromOldWallet) {
         const endpoint = await fetchZapEndpoint(profile);
         if (!endpoint) throw new Error("Recipient's lightning address is invalid");
-        invoice = await fetchInvoice(endpoint, order);
+        invoice = { ...(await fetchInvoice(endpoint, order)), address };
         checkAmount(invoice, milliSats);
         unpaidZaps.keep(zapKey, invoice);
       }

@@ -8,6 +8,8 @@ export interface ZapInvoice {
   pr: string;
   /** Tells whether it was paid. */
   verify?: string | undefined;
+  /** The Lightning address that gave it. */
+  address?: string | undefined;
 }
 
 const STORAGE_KEY = "unpaidZaps";
@@ -36,7 +38,11 @@ export function createUnpaidZaps(device: DeviceStore) {
     return Object.entries(stored)
       .map(([key, value]): [string, ZapInvoice] => [
         key,
-        { pr: readText(value, "pr") ?? "", verify: readText(value, "verify") },
+        {
+          pr: readText(value, "pr") ?? "",
+          verify: readText(value, "verify"),
+          address: readText(value, "address"),
+        },
       ])
       .filter(([, invoice]) => !isExpiredFor(KEPT_SECONDS, invoice));
   }
