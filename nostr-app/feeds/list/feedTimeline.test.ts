@@ -218,6 +218,21 @@ test("who goes down while a relay is still silent finds no gap further below", a
   expect(timeline.get().gapCount).toBe(1);
 });
 
+test("who goes down in haste while a relay is still silent waits above a gap, and goes on once all have answered", async () => {
+  const { timeline, reader, last, lists } = setUp();
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(40, 30, 20, 10), false);
+  last().onGap?.(30);
+  expect(lists().events).toEqual([40, 30]);
+  Object.assign(reader, { isAtTop: false, lastSeen: 30 });
+  last().onEvents(createNotes(40, 35, 30, 20, 10), false);
+  expect(lists().events).toEqual([40, 35, 30]);
+  last().onEvents(createNotes(40, 35, 30, 20, 10), true);
+  expect(lists().events).toEqual([40, 35, 30]);
+  expect(timeline.get().gapCount).toBe(1);
+});
+
 test("whoever has gone down past a gap finds none after coming back to the top, where new notes wait", async () => {
   const { timeline, reader, last, lists } = setUp();
   timeline.open();

@@ -191,6 +191,14 @@ export function createFeedTimeline(
     if (!handlers.isReadingBelow?.(last?.created_at)) leaveOutGap(events, newEvents);
   }
 
+  /** Until all relays have answered. Whoever goes down meanwhile waits above the gap, and pages go on from there. */
+  function hideBelowGap(events: NostrEvent[]): NostrEvent[] {
+    const completeFrom = gapBefore ?? Number.NEGATIVE_INFINITY;
+    const complete = events.filter(({ created_at }) => created_at >= completeFrom);
+    const last = complete.at(-1);
+    return !last || handlers.isReadingBelow?.(last.created_at) ? events : complete;
+  }
+
   /** What is older than a gap goes, also what was stored, and comes back page by page. */
   function leaveOutGap(events: NostrEvent[], newEvents: NostrEvent[]): void {
     const { reachedEnd, gapCount } = store.get();
@@ -313,7 +321,7 @@ export function createFeedTimeline(
       };
       const beginList: TakeEvents = (events, isDone, hasAnswer) => {
         const reasonable = events.filter((event) => !isTooFarAhead(event));
-        if (reasonable.length > 0) store.set({ events: reasonable });
+        if (reasonable.length > 0) store.set({ events: isDone ? reasonable : hideBelowGap(reasonable) });
         if (isDone) finishAnswer(events, hasAnswer);
       };
 
@@ -334,6 +342,7 @@ export function createFeedTimeline(
             noteGap(completeFrom);
             // Until then the list is replaced as a whole.
             if (isComplete) closeGap();
+            else store.set({ events: hideBelowGap(store.get().events) });
           },
           onClose(url, reason) {
             if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
