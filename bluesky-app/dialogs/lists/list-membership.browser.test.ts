@@ -134,11 +134,11 @@ test("lists that cannot be loaded say why and come once the network is back; tho
   window.dispatchEvent(new Event("online"));
   await expect.element(button("Add Last")).toBeVisible();
   await expect.element(failure).not.toBeInTheDocument();
-  // They are known by now.
+  // They are known by now; only what another device may have done is asked.
   const count = getListsWithMembership.mock.calls.length;
   await userEvent.click(button("Add Makers"));
   await expect.element(button("Remove Makers")).toBeVisible();
-  expect(getListsWithMembership).toHaveBeenCalledTimes(count);
+  expect(getListsWithMembership).toHaveBeenCalledTimes(count + 1);
 });
 
 function openMembers({
