@@ -249,6 +249,24 @@ test("the emoji in the field are those that the other one reads", async () => {
   ]);
 });
 
+test("somebody with a Latin name is named among Arabic words with the sign before the name", async () => {
+  const [ann] = people;
+  saveDraft(ADA, BO, [
+    { type: "text", text: "سلام " },
+    { type: "mention", npub: ann?.npub ?? "", name: "Ann" },
+    { type: "text", text: " مرحبا" },
+  ]);
+  await openComposer();
+  const name = document.querySelector(".dm-editor-mention")?.firstChild ?? expect.fail();
+  const getLeft = (position: number) => {
+    const range = document.createRange();
+    range.setStart(name, position);
+    range.setEnd(name, position + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(getLeft(0)).toBeLessThan(getLeft(1));
+});
+
 test("text that was not sent waits for its own account", async () => {
   const first = await openComposer();
   await first.field.click();

@@ -93,7 +93,11 @@ export function BlossomServerListEditor() {
         <SettingsRow
           key={url}
           icon={<Server aria-hidden />}
-          title={<span className="blossom-server">{simplifyUrl(url)}</span>}
+          title={
+            <span dir="auto" className="blossom-server">
+              {simplifyUrl(url)}
+            </span>
+          }
           control={
             <span className="blossom-actions">
               {index === 0 ? (
