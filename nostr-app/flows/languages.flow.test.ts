@@ -9,6 +9,7 @@ import { loadLetters } from "./letters.ts";
 
 const { urls } = getClient<NostrNetwork>();
 const PHONE = { width: 390, height: 844 };
+const DESKTOP = { width: 1280, height: 900 };
 
 const pictures = resolve(import.meta.dirname, "../../test-results/languages");
 
@@ -62,45 +63,51 @@ test.each<[UiLanguage, "ltr" | "rtl"]>([
   ["ar", "rtl"],
   ["ja", "ltr"],
   ["th", "ltr"],
-])("the main screens in %s fit a phone, and read %s", async (language, direction) => {
-  const catalogue = (await catalogueLoaders[language]?.()) ?? {};
-  const page = await openClient({
-    account: "juno",
-    viewport: PHONE,
-    context: { locale: language, hasTouch: true },
-  });
-
-  async function expectWhole(screen: string): Promise<void> {
-    await page.locator(`html[lang=${language}][dir=${direction}]`).waitFor();
-    await loadLetters(page);
-    await page.screenshot({ path: resolve(pictures, `${language}-${screen}.png`) });
-    const widths = await page.evaluate(() => {
-      const { scrollWidth, clientWidth } = document.documentElement;
-      return { scrollWidth, clientWidth };
+])(
+  "the main screens in %s fit a phone, the menu a desktop, and both read %s",
+  async (language, direction) => {
+    const catalogue = (await catalogueLoaders[language]?.()) ?? {};
+    const page = await openClient({
+      account: "juno",
+      viewport: PHONE,
+      context: { locale: language, hasTouch: true },
     });
-    const cutTexts = await findCutTexts(page, catalogue);
-    expect.soft({ screen, cutTexts, scrollsSideways: widths.scrollWidth > widths.clientWidth }).toEqual({
-      screen,
-      cutTexts: [],
-      scrollsSideways: false,
-    });
-  }
 
-  await page.locator(".note-card").first().waitFor();
-  await expectWhole("home");
-  await page.goto(`/notes/${urls.events.weathervane}`);
-  await page.locator(".content-plain:visible").first().waitFor();
-  await expectWhole("note");
-  await page.goto("/search");
-  await page
-    .getByPlaceholder(catalogue["People, keywords, or relays"] ?? "")
-    .first()
-    .waitFor();
-  await expectWhole("search");
-  await page.goto("/settings");
-  await page
-    .getByText(catalogue.Appearance ?? "", { exact: true })
-    .first()
-    .waitFor();
-  await expectWhole("settings");
-});
+    async function expectWhole(screen: string): Promise<void> {
+      await page.locator(`html[lang=${language}][dir=${direction}]`).waitFor();
+      await loadLetters(page);
+      await page.screenshot({ path: resolve(pictures, `${language}-${screen}.png`) });
+      const widths = await page.evaluate(() => {
+        const { scrollWidth, clientWidth } = document.documentElement;
+        return { scrollWidth, clientWidth };
+      });
+      const cutTexts = await findCutTexts(page, catalogue);
+      expect.soft({ screen, cutTexts, scrollsSideways: widths.scrollWidth > widths.clientWidth }).toEqual({
+        screen,
+        cutTexts: [],
+        scrollsSideways: false,
+      });
+    }
+
+    await page.locator(".note-card").first().waitFor();
+    await expectWhole("home");
+    await page.goto(`/notes/${urls.events.weathervane}`);
+    await page.locator(".content-plain:visible").first().waitFor();
+    await expectWhole("note");
+    await page.goto("/search");
+    await page
+      .getByPlaceholder(catalogue["People, keywords, or relays"] ?? "")
+      .first()
+      .waitFor();
+    await expectWhole("search");
+    await page.goto("/settings");
+    await page
+      .getByText(catalogue.Appearance ?? "", { exact: true })
+      .first()
+      .waitFor();
+    await expectWhole("settings");
+    await page.setViewportSize(DESKTOP);
+    await page.locator(".sidebar-item").first().waitFor();
+    await expectWhole("menu");
+  },
+);
