@@ -68,13 +68,17 @@ function end(code: number): Promise<void> {
   return ending;
 }
 
+/** People's documents name their servers with the port: a network filled at another one is no use here. */
+function choosePracticeFolder(client: ClientDescription, portBase: number): string {
+  const name = portBase === client.practicePort ? client.name : `${client.name}-at-${portBase}`;
+  return resolve(process.env.PRACTICE_FOLDER ?? ".practice", name);
+}
+
 async function start(client: ClientDescription): Promise<void> {
   const served = hasPage(client) ? await serve(client) : undefined;
   const clientUrl = served?.url ?? "";
-  const practice = runPractice(client.name, {
-    folder: resolve(process.env.PRACTICE_FOLDER ?? ".practice", client.name),
-    portBase: choosePracticePort(client),
-  });
+  const portBase = choosePracticePort(client);
+  const practice = runPractice(client.name, { folder: choosePracticeFolder(client, portBase), portBase });
   started.push({ practice, withdraw: () => withdrawRunning(client.name, clientUrl) });
   const facts = await practice.ready;
   await served?.connect(facts);
