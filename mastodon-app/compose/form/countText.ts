@@ -1,11 +1,12 @@
 /** What servers take for the address of a page: it ends before punctuation that only ends the sentence. */
-const HOST = String.raw`(?:[\p{L}\p{N}](?:[\p{L}\p{N}_-]*[\p{L}\p{N}])?\.)+(?:\p{L}{2,}|xn--[a-z0-9-]+)`;
+const HOST = String.raw`(?:[\p{L}\p{N}](?:[\p{L}\p{N}_-]*[\p{L}\p{N}])?\.)+(?:xn--[a-z0-9-]+|[a-z]{2,}(?![a-z\u00c0-\u024f])|\p{L}{2,})`;
 const LETTER = String.raw`a-z0-9\u00c0-\u024f\u0400-\u04ff`;
 const IN_PATH = String.raw`[${LETTER}!*';:=+,.$/%#\[\]\-_~@|&]`;
 const PATH = String.raw`(?:${IN_PATH}*\(${IN_PATH}*\)|${IN_PATH}*[${LETTER}=_#/+\-])+`;
 const QUERY = String.raw`[a-z0-9!?*'();:&=+$/%#\[\]\-_.,~|@]*[a-z0-9_&=#/\-]`;
 
-const URL_SOURCE = String.raw`(^|[^\p{L}\p{N}@＠$#＃])(https?:\/\/${HOST}(?::\d+)?(?:\/(?:${PATH})?)?(?:\?${QUERY})?)`;
+/** Japanese and Chinese put no space around an address: their letters may stand right before it, and behind its host. */
+const URL_SOURCE = String.raw`(^|[^a-z0-9@＠$#＃])(https?:\/\/${HOST}(?::\d+)?(?:\/(?:${PATH})?)?(?:\?${QUERY})?)`;
 
 /** Finds addresses, each with the character before it as the first group. */
 export const createURLPattern = () => new RegExp(URL_SOURCE, "giu");

@@ -20,6 +20,7 @@ test.each([
   [":teapot: :a: x:teapot:", "[emoji-shortcode|:teapot:] :a: x:teapot:"],
   ['"https://a.example/b?c=1&d=2"', "&quot;[url|https://a.example/b?c=1&amp;d=2]&quot;"],
   ["https://a.example/@ann/1#top", "[url|https://a.example/@ann/1#top]"],
+  ["見てhttps://a.example/b。", "見て[url|https://a.example/b]。"],
   ["<b>@ann</b>", "&lt;b&gt;[mention|@ann]&lt;/b&gt;"],
   ["mail@ann.example a/#b", "mail@ann.example a/#b"],
 ])("%s", (text, expected) => {
