@@ -1,0 +1,14 @@
+import "../../styles/base.css";
+import { afterEach, expect, test } from "vitest";
+
+afterEach(() => document.body.replaceChildren());
+
+test("a name in an Arabic line keeps its sign before it, and a tag of that language after", () => {
+  document.body.innerHTML = `<div class="content"><p>مرحبا <a href="/1">@<span>jonas</span></a> ثم <a href="/2">#<span>سلام</span></a></p></div>`;
+  const isSignLeft = [...document.querySelectorAll("a")].map(({ firstChild, lastElementChild }) => {
+    const range = document.createRange();
+    range.selectNode(firstChild as Text);
+    return range.getBoundingClientRect().left < (lastElementChild?.getBoundingClientRect().left ?? 0);
+  });
+  expect(isSignLeft).toEqual([true, false]);
+});
