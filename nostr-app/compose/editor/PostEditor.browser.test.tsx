@@ -553,3 +553,18 @@ test("a screen reader on a phone meets the window's title once", async () => {
   await openEditor();
   expect(page.getByRole("heading", { name: "New Note" }).elements()).toHaveLength(1);
 });
+
+test("a name that is being typed in an Arabic line keeps its sign before it", async () => {
+  await openEditor();
+  await getText().click();
+  await userEvent.keyboard("سلام @jon");
+  await expect.poll(() => document.querySelector(".typed-trigger")?.textContent).toBe("@jon");
+  const name = document.querySelector(".typed-trigger")?.firstChild ?? expect.fail();
+  const getLeft = (position: number) => {
+    const range = document.createRange();
+    range.setStart(name, position);
+    range.setEnd(name, position + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(getLeft(0)).toBeLessThan(getLeft(1));
+});
