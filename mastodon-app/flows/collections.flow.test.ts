@@ -6,14 +6,16 @@ import { openClient } from "../../tools/flow.ts";
 const getSheet = (page: Page) => page.locator("#modal-container .sheet").last();
 
 /**
- * The server does what it is asked for while `work` runs, but nobody hears of it. A connection that ends without an answer
+ * The server does the first thing it is asked for while `work` runs, but nobody hears of it. A connection that ends without an answer
  * would not do: the browser itself sends such a request again.
  */
-async function loseAnswers(page: Page, method: string, path: RegExp, work: () => Promise<void>) {
+async function loseAnswer(page: Page, method: string, path: RegExp, work: () => Promise<void>) {
+  let isLost = false;
   resolveLocalhostNames();
   await page.route(path, async (route) => {
     const request = route.request();
-    if (request.method() !== method) return route.fallback();
+    if (isLost || request.method() !== method) return route.fallback();
+    isLost = true;
     const { authorization = "" } = request.headers();
     const headers = { authorization, "Content-Type": "application/json" };
     await fetch(request.url(), { method, headers, body: request.postData() });
@@ -33,12 +35,10 @@ test("a collection is made once, filled, changed and deleted, also when answers 
   await page.keyboard.type(name);
   await getSheet(page).getByLabel("Description").fill("Everything that shines");
   await getSheet(page).getByLabel("Language").selectOption("de");
-  await loseAnswers(page, "POST", /\/api\/v1\/collections$/, async () => {
+  await loseAnswer(page, "POST", /\/api\/v1\/collections$/, async () => {
     await getSheet(page).getByRole("button", { name: "Create" }).click();
-    await page.getByText("Unable to create collection.").waitFor();
+    await page.getByText("No accounts in this collection yet.").waitFor();
   });
-  await getSheet(page).getByRole("button", { name: "Create" }).click();
-  await page.getByText("No accounts in this collection yet.").waitFor();
   const address = page.url();
 
   await page.getByRole("button", { name: "Add account" }).click();
@@ -50,7 +50,7 @@ test("a collection is made once, filled, changed and deleted, also when answers 
   await search.fill("ilse");
   await search.press("Enter");
   const add = getSheet(page).getByRole("button", { name: "Add", exact: true }).first();
-  await loseAnswers(page, "POST", /\/items$/, async () => {
+  await loseAnswer(page, "POST", /\/items$/, async () => {
     await add.click();
     await page.getByText(/added to collection/).waitFor();
   });
@@ -71,16 +71,11 @@ test("a collection is made once, filled, changed and deleted, also when answers 
   await page.getByRole("menuitem", { name: "Edit" }).click();
   expect(await getSheet(page).getByLabel("Language").inputValue()).toBe("");
 
-  async function remove() {
+  await loseAnswer(page, "DELETE", /\/api\/v1\/collections\//, async () => {
     await getSheet(page).getByRole("button", { name: "Delete…" }).click();
     await page.getByRole("menuitem", { name: "Delete this collection?" }).click();
-  }
-  await loseAnswers(page, "DELETE", /\/api\/v1\/collections\//, async () => {
-    await remove();
-    await page.getByText("Unable to delete collection.").waitFor();
+    await page.waitForURL(/\/c$/);
   });
-  await remove();
-  await page.waitForURL(/\/c$/);
   await page.locator("#account-collections-page").waitFor();
   await expect.poll(() => page.getByText(name).count()).toBe(0);
   await page.goto(address);

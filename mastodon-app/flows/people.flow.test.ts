@@ -200,7 +200,7 @@ test("a picture closes with a swipe down, Escape and a press beside it; an enlar
   await viewer.waitFor({ state: "detached" });
 });
 
-test("a new list whose first answer was lost is there once, under its last name", async () => {
+test("a new list whose first answers were lost is there once, under its last name", async () => {
   const page = await openClient({ account: "juno", hostName: HOST });
   await openPerson(page, "ilse");
   await choose(page, /^Add\/Remove from Lists/);
@@ -208,6 +208,8 @@ test("a new list whose first answer was lost is there once, under its last name"
   await sheet.getByRole("button", { name: "New list" }).click();
   const form = page.locator("#list-add-edit-container");
   const name = `Gulls ${Date.now()}`;
+  // The second try finds the list, and fails, too.
+  await loseAnswer(page, "PUT");
   await loseAnswer(page, "POST");
   await form.getByLabel("Name").fill(`${name}? `);
   await form.getByRole("button", { name: "Create" }).click();

@@ -23,10 +23,7 @@ test("a filter is made once though the first answer was lost, is felt at once, a
   await getSheet(page).getByLabel("Keyword", { exact: true }).fill(`${word} `);
   await getSheet(page).getByLabel("hidden").check();
   await loseAnswer(page, "POST", "/api/v2/filters");
-  const create = getSheet(page).getByRole("button", { name: "Create" });
-  await create.click();
-  await page.getByText("Unable to create filter").waitFor();
-  await create.click();
+  await getSheet(page).getByRole("button", { name: "Create" }).click();
   const made = page.locator(".filters-list li").filter({ hasText: word });
   await made.waitFor();
   expect(await made.count()).toBe(1);
@@ -127,14 +124,9 @@ test("a post for later is moved, and deleted though the first answer was lost", 
   await post.locator(".month").waitFor();
 
   await post.click();
-  const remove = async () => {
-    await getSheet(page).getByRole("button", { name: "Delete…" }).click();
-    await page.getByRole("menuitem", { name: "Delete scheduled post?" }).click();
-  };
   await loseAnswer(page, "DELETE", "/api/v1/scheduled_statuses/");
-  await remove();
-  await page.getByText("Failed to delete scheduled post").waitFor();
-  await remove();
+  await getSheet(page).getByRole("button", { name: "Delete…" }).click();
+  await page.getByRole("menuitem", { name: "Delete scheduled post?" }).click();
   await post.waitFor({ state: "detached" });
 });
 
@@ -149,9 +141,6 @@ test("a hashtag stands on the profile though the first answer was lost, and leav
   await page.getByText("Featured on profile").first().waitFor();
   await page.keyboard.press("Escape");
   await loseAnswer(page, "DELETE", "/api/v1/featured_tags/");
-  await choose("Featured on profile");
-  await page.getByText("Unable to unfeature on profile").waitFor();
-  await page.keyboard.press("Escape");
   await choose("Featured on profile");
   await page.getByText("Unfeatured on profile").waitFor();
 });

@@ -232,7 +232,7 @@ function needsNewPost(post: Status, current: OpenTry, others: readonly OpenTry[]
 
 function removePost(post: Sent, { masto }: SendDeps): Promise<void> {
   const { statuses, scheduledStatuses } = masto.v1;
-  return removeOnce((isScheduled(post) ? scheduledStatuses : statuses).$select(post.id).remove());
+  return removeOnce(() => (isScheduled(post) ? scheduledStatuses : statuses).$select(post.id).remove());
 }
 
 /**

@@ -1,6 +1,7 @@
 import { useState } from "preact/hooks";
 import { clientApi } from "../api/clients.ts";
 import { supportsNativeQuote } from "../api/features.ts";
+import { writeForCertain } from "../api/writeForCertain.ts";
 import { RichText } from "../i18n/RichText.tsx";
 import { type Message, msg, t } from "../i18n/t.ts";
 import { Icon } from "../kit/icons/Icon.tsx";
@@ -79,7 +80,7 @@ export function PostingSection() {
   async function saveVisibility(chosen: string) {
     const [value = "public"] = VISIBILITIES.find(([option]) => option === chosen) ?? [];
     try {
-      await masto.v1.accounts.updateCredentials({ source: { privacy: value } });
+      await writeForCertain(() => masto.v1.accounts.updateCredentials({ source: { privacy: value } }));
       // Some servers say yes and keep nothing: later posts would begin as before.
       const told = await masto.v1.preferences.fetch().catch(() => undefined);
       const kept = told?.["posting:default:visibility"]?.toLowerCase() ?? value;
@@ -95,7 +96,7 @@ export function PostingSection() {
     try {
       // The client's types don't know this member yet.
       const source: object = { quotePolicy: value };
-      await masto.v1.accounts.updateCredentials({ source });
+      await writeForCertain(() => masto.v1.accounts.updateCredentials({ source }));
       keep({ "posting:default:quote_policy": value });
       showToastNotice(t("Quote settings updated"));
     } catch {

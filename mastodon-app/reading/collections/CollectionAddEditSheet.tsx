@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
+import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import { languageName } from "../../core/i18n/languageName.ts";
 import { LANGUAGES } from "../../core/i18n/languages.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -78,7 +79,6 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
     if (!name) return;
     setState("loading");
     try {
-      const existing = collection ?? (state === "error" ? await findFirstTry(name) : undefined);
       const [description, language] = [read("description"), read("language")];
       const wanted = {
         name,
@@ -87,13 +87,18 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
         sensitive: data.get("sensitive") === "on",
         discoverable: data.get("visibility") === "public",
       };
-      const answer = await (existing
-        ? collections.$select(existing.id).update(findChanges(existing, wanted))
-        : collections.create({
-            ...wanted,
-            description: description || undefined,
-            language: language || undefined,
-          }));
+      let isRepeated = state === "error";
+      const answer = await writeForCertain(async () => {
+        const existing = collection ?? (isRepeated ? await findFirstTry(name) : undefined);
+        isRepeated = true;
+        return existing
+          ? collections.$select(existing.id).update(findChanges(existing, wanted))
+          : collections.create({
+              ...wanted,
+              description: description || undefined,
+              language: language || undefined,
+            });
+      });
       setState("default");
       onClose({ state: "success", collection: answer.collection ?? (answer as unknown as Collection) });
     } catch {
@@ -106,7 +111,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
     if (!collection) return;
     setState("loading");
     try {
-      await removeOnce(collections.$select(collection.id).remove());
+      await removeOnce(() => collections.$select(collection.id).remove());
       onClose({ state: "deleted" });
     } catch {
       setState("error");

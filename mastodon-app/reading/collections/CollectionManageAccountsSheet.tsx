@@ -76,8 +76,16 @@ export const CollectionManageAccountsSheet = forwardRef<
     if (removing.has(item.id)) return;
     markRemoving(item.id, true);
     try {
-      const { items } = clientApi({ instance }).masto.v1.collections.$select(collection.id);
-      await removeOnce(items.$select(item.id).remove());
+      const stored = clientApi({ instance }).masto.v1.collections.$select(collection.id);
+      const removeItem = ({ id }: { id: string }) => stored.items.$select(id).remove();
+      await removeOnce(
+        () => removeItem(item),
+        async () => {
+          const { items = [] } = (await stored.fetch()).collection;
+          const anew = items.find(({ accountId }) => accountId === item.accountId);
+          if (anew) await removeItem(anew);
+        },
+      );
       const { collectionItems } = newest.current;
       change({ ...newest.current, collectionItems: collectionItems.filter(({ id }) => id !== item.id) });
       showToastNotice(t("@{username} removed from collection", { username }));

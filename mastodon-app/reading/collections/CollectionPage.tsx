@@ -62,7 +62,7 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
     setLeaving(true);
     try {
       const { items } = clientApi({ instance }).masto.v1.collections.$select(collection.id);
-      await removeOnce(items.$select(item.id).revoke());
+      await removeOnce(() => items.$select(item.id).revoke());
       change({ items: collection.items.filter((one) => one.id !== item.id) });
       showToastNotice(t("Removed from collection"));
     } catch {

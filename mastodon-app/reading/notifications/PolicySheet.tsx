@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
+import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
@@ -43,7 +44,8 @@ export function PolicyButton({ policy, onChange }: PolicyButtonProps) {
     close();
     onChange({ ...policy, ...changes });
     try {
-      onChange(await clientApi().masto.v2.notifications.policy.update(changes));
+      const { policy: stored } = clientApi().masto.v2.notifications;
+      onChange(await writeForCertain(() => stored.update(changes)));
       showToastNotice(t("Notifications settings updated"));
     } catch (error) {
       onChange(policy);

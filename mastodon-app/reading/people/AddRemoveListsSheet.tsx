@@ -55,10 +55,12 @@ export function AddRemoveListsSheet({ accountID, onClose }: AddRemoveListsSheetP
     try {
       await (isMember ? members.remove(who) : members.create(who));
     } catch {
-      alert(isMember ? t("Unable to remove from list.") : t("Unable to add to list."));
+      // Perhaps only the answer was lost, or another device was first.
+      const holding = await Promise.resolve(accounts.$select(accountID).lists.list()).catch(() => undefined);
+      const isDone = holding && holding.some((list) => list.id === id) !== isMember;
+      if (!isDone) alert(isMember ? t("Unable to remove from list.") : t("Unable to add to list."));
     }
     setChanging(false);
-    // An answer that was lost may have changed it all the same.
     reload();
   }
 

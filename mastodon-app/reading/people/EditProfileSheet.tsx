@@ -3,6 +3,7 @@ import { useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { getReason } from "../../core/api/getReason.ts";
 import { getAPIVersions, getCurrentInstanceConfiguration } from "../../core/api/instance.ts";
+import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import { t } from "../../core/i18n/t.ts";
 import { getRoom } from "../../core/kit/graphemeInput.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
@@ -156,10 +157,12 @@ function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
     try {
       if (Object.keys(changes).length === 0) onClose();
       else if (hasProfileApi) {
-        await v1.profile.update(changes, { encoding: "multipart-form" });
+        await writeForCertain(() => v1.profile.update(changes, { encoding: "multipart-form" }));
         onClose({ state: "success" });
       } else {
-        const account = await v1.accounts.updateCredentials(changes, { encoding: "multipart-form" });
+        const account = await writeForCertain(() =>
+          v1.accounts.updateCredentials(changes, { encoding: "multipart-form" }),
+        );
         onClose({ state: "success", account });
       }
     } catch (error) {
@@ -173,7 +176,7 @@ function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
     const data = new FormData(form.current ?? undefined);
     setLoading(true);
     try {
-      await v1.profile[name].remove();
+      await writeForCertain(() => v1.profile[name].remove());
       const description = name === "avatar" ? { avatarDescription: "" } : { headerDescription: "" };
       Promise.resolve(v1.profile.update(description, { encoding: "multipart-form" })).catch(() => {});
       onRemove();

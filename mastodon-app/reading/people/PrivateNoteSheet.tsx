@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { getReason } from "../../core/api/getReason.ts";
+import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
@@ -54,7 +55,8 @@ export function PrivateNoteSheet({
     if (comment.trim() === note.trim()) return;
     setBusy(true);
     try {
-      onRelationshipChange(await clientApi().masto.v1.accounts.$select(account.id).note.create({ comment }));
+      const notes = clientApi().masto.v1.accounts.$select(account.id).note;
+      onRelationshipChange(await writeForCertain(() => notes.create({ comment })));
       onClose();
     } catch (error) {
       alert(getReason(error) ?? t("Unable to update private note."));

@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { focusDeck } from "../../core/kit/sheets/focusDeck.ts";
 import { states } from "../../core/state/states.ts";
@@ -83,13 +84,8 @@ export function useRelatedAccount(
     setRelationship,
     async change(work, onFail = alert) {
       setState("loading");
-      const ask = () => work(relationship);
       try {
-        const answer = await ask().catch((error: unknown) => {
-          if (!(error instanceof TypeError)) throw error;
-          // What got no answer may have been done all the same: asked for once more, the server tells.
-          return ask();
-        });
+        const answer = await writeForCertain(() => work(relationship));
         setRelationship(answer);
         setState("default");
         return answer;

@@ -23,3 +23,24 @@ it("whoever features one hashtag too many hears why it isn't on the profile", as
   await page.getByText("Feature on profile").click();
   await expect.element(page.getByText(error)).toBeVisible();
 });
+
+it("one press takes a hashtag off the profile that another device has put there anew", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  let featured = [{ id: "4", name: "moss" }];
+  stubServer(({ url, method }) => {
+    if (url.pathname.endsWith("/featured_tags")) return featured;
+    if (method !== "DELETE") return { name: "moss", following: false };
+    const isThere = ({ id }: { id: string }) => url.pathname.endsWith(`/${id}`);
+    if (!featured.some(isThere)) return null;
+    featured = [];
+    return {};
+  });
+  draw(<HashtagMenu tags={["moss"]} instance="a.example" onlyMedia={false} toggleMedia={() => {}} />);
+  await page.getByRole("button", { name: "More" }).click();
+  const item = page.getByRole("menuitemcheckbox", { name: "Featured on profile" });
+  await expect.element(item).toBeVisible();
+  featured = [{ id: "5", name: "moss" }];
+  await item.click();
+  await expect.element(page.getByText("Unfeatured on profile")).toBeVisible();
+  expect(featured).toEqual([]);
+});

@@ -201,9 +201,12 @@ function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
     }
   }
 
+  const findEntry = async () =>
+    (await masto.v1.featuredTags.list()).find(({ name }) => isSameTag(name, hashtag));
+
   /** When only the answer was lost, the hashtag is on the profile already. */
   async function findFeatured(error: unknown): Promise<mastodon.v1.FeaturedTag> {
-    const found = (await masto.v1.featuredTags.list()).find(({ name }) => isSameTag(name, hashtag));
+    const found = await findEntry();
     if (!found) throw error;
     return found;
   }
@@ -211,7 +214,14 @@ function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
   async function toggleFeatured() {
     try {
       if (entry) {
-        await removeOnce(masto.v1.featuredTags.$select(entry.id).remove());
+        const remove = ({ id }: { id: string }) => masto.v1.featuredTags.$select(id).remove();
+        await removeOnce(
+          () => remove(entry),
+          async () => {
+            const anew = await findEntry();
+            if (anew) await remove(anew);
+          },
+        );
         setFeatured((before) => before.filter(({ id }) => id !== entry.id));
         showToastNotice(t("Unfeatured on profile"));
       } else {

@@ -4,6 +4,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
+import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import { t } from "../../core/i18n/t.ts";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
@@ -76,14 +77,16 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     };
     setState("loading");
     try {
-      // The service worker would answer with what it has kept.
-      await forgetAnswers();
-      const known = list ? await lists.$select(list.id).fetch() : await findFirstTry();
       // After a try, what differs from the server's copy is what the user has corrected since.
       const isFirst = triedTitles.current.size === 0;
-      triedTitles.current.add(title);
-      const wanted = list && known && isFirst ? mergeChanges(params, list, known) : params;
-      const saved = await (known ? lists.$select(known.id).update(wanted) : lists.create(wanted));
+      const saved = await writeForCertain(async () => {
+        // The service worker would answer with what it has kept.
+        await forgetAnswers();
+        const known = list ? await lists.$select(list.id).fetch() : await findFirstTry();
+        triedTitles.current.add(title);
+        const wanted = list && known && isFirst ? mergeChanges(params, list, known) : params;
+        return known ? lists.$select(known.id).update(wanted) : lists.create(wanted);
+      });
       if (list) updateListInCache(saved);
       else addListToCache(saved);
       setState("default");
@@ -98,7 +101,7 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     if (!list) return;
     setState("loading");
     try {
-      await removeOnce(lists.$select(list.id).remove());
+      await removeOnce(() => lists.$select(list.id).remove());
       removeListFromCache(list.id);
       setState("default");
       onClose({ state: "deleted" });

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { getAPIVersions } from "../../../core/api/instance.ts";
 import { removeOnce } from "../../../core/api/removeOnce.ts";
+import { writeForCertain } from "../../../core/api/writeForCertain.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { type Message, msg, t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
@@ -115,26 +116,29 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     const trimmed = rows.map((row) => (row.wholeWord ? { ...row, keyword: row.keyword.trim() } : row));
     setState("loading");
     try {
-      const present = await findPresent();
-      const tried = lastTry.current?.tried ?? [];
-      const input = {
-        title,
-        context,
-        expiry: String(data.get("expiry") ?? ""),
-        filterAction: data.get("action") as string | null,
-        rows: trimmed,
-        removedIds,
-        present,
-        tried,
-      };
-      // The kit's types know fewer actions than servers do.
-      // After a try, what differs from the server's copy is what the user has corrected since.
-      const seen = lastTry.current ? present : filter;
-      const request = createFilterRequest(input, seen, Date.now()) as mastodon.rest.v2.CreateFilterParams;
-      const target = filter ?? present;
-      const added = trimmed.filter(({ id }) => !id).map(({ keyword }) => keyword);
-      lastTry.current = { title, tried: [...tried, ...added] };
-      const saved = await (target ? filters.$select(target.id).update(request) : filters.create(request));
+      const isFirst = !lastTry.current;
+      const saved = await writeForCertain(async () => {
+        const present = await findPresent();
+        const tried = lastTry.current?.tried ?? [];
+        const input = {
+          title,
+          context,
+          expiry: String(data.get("expiry") ?? ""),
+          filterAction: data.get("action") as string | null,
+          rows: trimmed,
+          removedIds,
+          present,
+          tried,
+        };
+        // After a try, what differs from the server's copy is what the user has corrected since.
+        const seen = isFirst ? filter : present;
+        // The kit's types know fewer actions than servers do.
+        const request = createFilterRequest(input, seen, Date.now()) as mastodon.rest.v2.CreateFilterParams;
+        const target = filter ?? present;
+        const added = trimmed.filter(({ id }) => !id).map(({ keyword }) => keyword);
+        lastTry.current = { title, tried: [...tried, ...added] };
+        return target ? filters.$select(target.id).update(request) : filters.create(request);
+      });
       onClose({ state: "success", filter: saved });
     } catch {
       setState("error");
@@ -146,7 +150,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     if (!filter) return;
     setState("loading");
     try {
-      await removeOnce(filters.$select(filter.id).remove());
+      await removeOnce(() => filters.$select(filter.id).remove());
       onClose({ state: "success" });
     } catch {
       setState("error");

@@ -1,6 +1,7 @@
 import { useReducer, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { isMissing } from "../../../core/api/isMissing.ts";
+import { writeForCertain } from "../../../core/api/writeForCertain.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { t } from "../../../core/i18n/t.ts";
 import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
@@ -55,7 +56,7 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
 
   async function remove() {
     try {
-      await waiting.remove();
+      await writeForCertain(() => waiting.remove());
     } catch (error) {
       // Long before its time an earlier try has deleted it; around its time it may be missing because it has gone out.
       if (!isMissing(error) || scheduledAt.getTime() - Date.now() < CLOCK_ERROR_MS) throw error;
@@ -66,7 +67,7 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
     event.preventDefault();
     if (!newTime) return;
     void run(
-      () => waiting.update({ scheduledAt: newTime.toISOString() }),
+      () => writeForCertain(() => waiting.update({ scheduledAt: newTime.toISOString() })),
       t("Scheduled post rescheduled"),
       t("Failed to reschedule post"),
     );

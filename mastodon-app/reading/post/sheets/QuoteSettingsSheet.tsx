@@ -1,5 +1,6 @@
 import { useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
+import { writeForCertain } from "../../../core/api/writeForCertain.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../../core/kit/toasts/showToastNotice.ts";
@@ -30,9 +31,8 @@ export function QuoteSettingsSheet({ post, currentPolicy, keepStored, onClose }:
     setLoading(true);
     const { instance } = clientApi();
     try {
-      const changed = await quoteRequests(post.id, instance).interactionPolicy.update({
-        quoteApprovalPolicy: chosen,
-      });
+      const { interactionPolicy } = quoteRequests(post.id, instance);
+      const changed = await writeForCertain(() => interactionPolicy.update({ quoteApprovalPolicy: chosen }));
       keepStored?.();
       saveStatus(changed, instance, { skipThreading: true, skipUnfurling: true });
       showToastNotice(t("Quote settings updated"));
