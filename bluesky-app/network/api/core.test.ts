@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BSKY_LABELER_DID, PUBLIC_SERVICE_ENDPOINT_URL } from "../../core/config.ts";
 import { withTabLock } from "../../core/utils.ts";
-import { Api, ApiError, SignedOutError } from "../api.ts";
+import { Api, ApiError, isUnanswered, SignedOutError } from "../api.ts";
 import { RefreshTokenError } from "../auth/errors.ts";
 import { json, settle, stubNetwork, stubPage } from "../auth/testKit.ts";
 import { TokenRefreshError } from "../oauth.ts";
@@ -62,6 +62,16 @@ test("a gateway's error page and a lost connection are no answers of the server"
   const lost = new TypeError("Failed to fetch");
   const offline = connect(() => Promise.reject(lost));
   await expect(offline.api.request("com.example.read")).rejects.toBe(lost);
+});
+
+test("a page in place of an answer without words is no success; an empty answer is", async () => {
+  const headers = { "Content-Type": "text/html; charset=utf-8" };
+  const connectTo = (body: string) => connect(() => new Response(body, { headers })).api;
+  const write = { method: "POST", body: {}, parseJson: false };
+  await expect(connectTo("<h1>Welcome</h1>").request("com.example.write", write)).rejects.toSatisfy(
+    isUnanswered,
+  );
+  expect((await connectTo("").request("com.example.write", write)).data).toBeNull();
 });
 
 test("a server that never answers is given up; files and callers with a signal of their own may take longer", async () => {

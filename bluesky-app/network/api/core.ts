@@ -129,6 +129,10 @@ export class XrpcClient {
     if (parseJson) data = response.data ?? (await this.#readBody(response, isLimited, mayBeEmpty));
     else if (!response.ok)
       data = response.data ?? (await this.#readBody(response, isLimited).catch(() => null));
+    else if (response.headers.get("Content-Type")?.startsWith("text/html")) {
+      // Some servers call an empty answer so, too; a page that came in its place says nothing of what was asked.
+      await this.#readBody(response, isLimited, true);
+    }
     const answer = attachData(response, data as Data);
     if (!response.ok) throw new ApiError(answer);
     return answer;
