@@ -181,3 +181,11 @@ test.each([
   const error = new ApiError({ ...refusal, headers: new Headers(headers) } as never);
   expect(getServerMessage(error)).toContain(`Try again in ${time}.`);
 });
+
+test.each([
+  [{ error: "InternalServerError", message: "Internal Server Error" }, null],
+  [{ error: "InvalidRequest", message: "The list is full" }, "The list is full"],
+])("what a server says is shown unless it only names its error: %j", (data, shown) => {
+  const error = new ApiError({ status: 500, statusText: "", data, url: "", headers: new Headers() } as never);
+  expect(getServerMessage(error)).toBe(shown);
+});

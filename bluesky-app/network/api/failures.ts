@@ -62,8 +62,10 @@ function explainLimit({ headers }: ApiError): string {
 /** What the server said of its refusal; anything else that an error says is not meant for readers. */
 export function getServerMessage(error: unknown): string | null {
   if (error instanceof ApiError && error.status === 429) return explainLimit(error);
-  const message = error instanceof ApiError ? error.data?.message : null;
-  return typeof message === "string" && message && !FOR_DEVELOPERS.test(message) ? message : null;
+  const { error: code, message } = (error instanceof ApiError && error.data) || {};
+  if (typeof message !== "string" || !message || FOR_DEVELOPERS.test(message)) return null;
+  // "Internal Server Error" only spells out its code.
+  return message.replace(/\W/g, "") === code ? null : message;
 }
 
 /** For a failure that tells the user nothing by itself: what to do before the next try, where that is known. */
