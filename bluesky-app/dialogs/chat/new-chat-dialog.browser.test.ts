@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import type { Router } from "../../core/router.ts";
+import { readUnsent } from "../../core/utils.ts";
 import { createOutage, createRefusal, HeldAnswers } from "../../dataLayer/requests/fixture.ts";
 import { frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
 import { NewChatService } from "./newChatService.ts";
@@ -139,8 +140,10 @@ test("a group takes its members up to the limit, and a name that is complete", a
   await userEvent.keyboard(" {Enter}{Enter}");
   await vi.waitFor(() => expect(createGroupChat).toHaveBeenCalledOnce());
   expect(createGroupChat.mock.lastCall?.slice(0, 2)).toEqual(["茶", [bo.did]]);
+  expect(readUnsent("group")).toBeNull();
   created.release(0, Promise.reject(new TypeError("offline")));
   await vi.waitFor(() => expect(showToast).toHaveBeenCalledOnce());
+  expect(readUnsent("group")).toMatchObject({ name: "茶 " });
   await userEvent.click(create);
   await vi.waitFor(() => expect(createGroupChat).toHaveBeenCalledTimes(2));
   created.release(1, { convo: { id: "g", members: [me, bo] } });

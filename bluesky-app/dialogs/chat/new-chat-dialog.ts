@@ -347,12 +347,15 @@ export class NewChatDialog extends PeopleSearchSheet {
     if (!this.#canCreate()) return;
     this.isSaving = true;
     this.draw();
+    // When the page ends now the group is most likely there: offered once more, it would be founded twice.
+    keepUnsent("group", null);
     try {
       const memberDids = [...this.#members.keys()];
       await this.#openOnceBegun(this.data.mutations.createGroupChat(this.#groupName.trim(), memberDids));
       void this.close();
     } catch (error) {
       console.error("Failed to create group chat", error);
+      if (this.isMeantOpen) this.#keepGroup();
       showToast(createGroupErrorToastMessage(error), { style: "error" });
     } finally {
       this.isSaving = false;
