@@ -1,4 +1,4 @@
-import type { ComponentChildren } from "preact";
+import type { VNode } from "preact";
 import { afterEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
@@ -15,34 +15,35 @@ afterEach(() => {
   localStorage.clear();
 });
 
-const onClose = vi.fn();
-// For good: a real one would hold up the page when a test has failed.
-const alert = vi.spyOn(window, "alert").mockReturnValue();
+/** What the user sees of a change. */
+let outcome: string[] = [];
+const onClose = () => void outcome.push("closed");
 
 async function save(label: string, button: string) {
   await page.getByLabelText(label).fill("Rows a boat");
   await page.getByRole("button", { name: button }).click();
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  await expect.poll(() => outcome).toEqual(["closed"]);
 }
 
-it.each<[string, ComponentChildren, () => Promise<void>]>([
-  ["the profile", <EditProfileSheet key="0" onClose={onClose} />, () => save("Bio", "Save")],
+it.each<[string, () => VNode, () => Promise<void>]>([
+  ["the profile", () => <EditProfileSheet onClose={onClose} />, () => save("Bio", "Save")],
   [
     "a note about somebody",
-    <PrivateNoteSheet key="0" account={{ id: "2" }} onRelationshipChange={() => {}} onClose={onClose} />,
+    () => <PrivateNoteSheet account={{ id: "2" }} onRelationshipChange={() => {}} onClose={onClose} />,
     () => save("Only visible to you", "Save & close"),
   ],
   [
     "a place on a list",
-    <AddRemoveListsSheet key="0" accountID="2" onClose={onClose} />,
+    () => <AddRemoveListsSheet accountID="2" onClose={onClose} />,
     async () => {
       await page.getByRole("button", { name: "Gulls" }).click();
       await expect.element(page.getByRole("button", { name: "Gulls", pressed: true })).toBeVisible();
+      expect(outcome).toEqual([]);
     },
   ],
-])("%s is not called unsaved when only the answer was lost", async (_name, sheet, change) => {
-  onClose.mockClear();
-  alert.mockClear();
+])("%s is not called unsaved when only the answer was lost", async (_name, createSheet, change) => {
+  outcome = [];
+  vi.stubGlobal("alert", (text: string) => outcome.push(text));
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   initClient({ instance: "a.example", accessToken: "token-1-a.example" });
   const list = { id: "7", title: "Gulls" };
@@ -56,7 +57,6 @@ it.each<[string, ComponentChildren, () => Promise<void>]>([
     if (url.pathname.endsWith("/relationships")) return [{ id: "2", note: "" }];
     return { id: "1", display_name: "Oda", source: { note: "", fields: [] } };
   });
-  draw(sheet);
+  draw(createSheet());
   await change();
-  expect(alert).not.toHaveBeenCalled();
 });
