@@ -51,12 +51,14 @@ function TranslateSwitch({ event, className }: { event: NostrEvent; className: s
     click.stopPropagation();
     if (isTranslated) return showOriginalEvent(event.id);
     setIsTranslating(true);
+    const { href } = window.location;
     try {
       await translateEvent(event);
     } catch (error) {
       const reason = error instanceof Error ? error.message : "";
       toast.error(`Translation failed: ${reason || "An error occurred while translating the note"}`);
-      if (reason === NO_BALANCE) push(toTranslationSettings());
+      // Whoever has gone on meanwhile stays there.
+      if (reason === NO_BALANCE && window.location.href === href) push(toTranslationSettings());
     } finally {
       setIsTranslating(false);
     }
