@@ -8,6 +8,7 @@ import { clearPage, draw, find } from "../core/kit/testPage.tsx";
 import type { ComposeDraft } from "../core/state/sheetRequests.ts";
 import { createStatus } from "../core/state/testStatuses.ts";
 import { db } from "../core/storage/databases.ts";
+import { getPreferences, setPreferences } from "../core/storage/preferences.ts";
 import { createAccount } from "../core/storage/testStorage.ts";
 import { Compose } from "./Compose.tsx";
 import { DraftKeeper, getDraftKey, readKeptEdit } from "./drafts/DraftKeeper.ts";
@@ -41,6 +42,28 @@ it("an edit begins from the post as its server has it, without the picture that 
   draw(<Composer />);
   await expect.poll(() => form?.state.status).toBe("Low tide");
   expect(form?.state.mediaAttachments).toEqual([]);
+});
+
+it.each([
+  ["begins", "", "private"],
+  ["that somebody is writing stays", "Low tide", "public"],
+])("a new post %s as open as another device has decided", async (_, text, visibility) => {
+  setPreferences({ "posting:default:visibility": "public" });
+  onTestFinished(() => setPreferences({}));
+  const preferences = Promise.withResolvers<object>();
+  stubServer(({ url }) => (url.pathname.endsWith("/preferences") ? preferences.promise : {}));
+  let form: ComposeForm | undefined;
+  const Composer = () => {
+    form = useComposerLife({}, false).form;
+    return null;
+  };
+  draw(<Composer />);
+  form?.change({ status: text });
+  preferences.resolve({ "posting:default:visibility": "private" });
+  await expect.poll(() => getPreferences()["posting:default:visibility"]).toBe("private");
+  await expect.poll(() => form?.state.visibility).toBe(visibility);
+  // A composer that is taken away with a text in it offers the drafts.
+  form?.change({ status: "" });
 });
 
 it("an edit that a page has ended with goes on where it was, until it is given up", async () => {

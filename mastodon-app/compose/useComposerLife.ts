@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../core/api/clients.ts";
 import { describeError } from "../core/api/describeError.ts";
+import { initPreferences } from "../core/api/initClients.ts";
 import { t } from "../core/i18n/t.ts";
 import { noteHeldPost } from "../core/shell/heldPost.ts";
 import { offerDrafts } from "../core/shell/offerDrafts.ts";
@@ -66,6 +67,10 @@ export function useComposerLife(request: ComposeRequest, isWindow: boolean): Ope
 
   useEffect(() => {
     void loadSource(form);
+    // Another device may have changed them while this page was open.
+    if (!request.editStatus && !request.draftStatus) {
+      void initPreferences(clientApi().client).then(() => isOpen.current && form.beginAnew());
+    }
     let heldQuote: unknown;
     const noteQuote = () => {
       const quoteStatus = form.activeQuote;

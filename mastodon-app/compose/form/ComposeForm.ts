@@ -100,6 +100,14 @@ export class ComposeForm {
     return () => this.#listeners.delete(listener);
   };
 
+  /** Begins as the user has chosen on the server by now, unless somebody has written or chosen anything here. */
+  beginAnew(): void {
+    const { draftStatus, editStatus } = this.request;
+    if (draftStatus || editStatus || !isSameValue({ ...this.#state, ...this.#start }, this.#state)) return;
+    this.#start = startForm(this.request).fields;
+    this.change(this.#start);
+  }
+
   /** Fills in the post that is edited, and over it what a draft has made of it. Without a source the draft alone. */
   fillIn(post: Status, source?: PostSource): void {
     const { draftStatus } = this.request;
