@@ -42,8 +42,13 @@ async function checkAtWidth(feed: string, width: number): Promise<void> {
   await read(page, feed);
   await loadLetters(page);
   // What a long note hides loads when somebody opens it.
-  const shown = ":is(.collapsible:not([data-cut]), .note-kit-full)";
-  await expect.poll(() => page.locator(`${shown} img[data-pending]`).count()).toBe(0);
+  const pending = page.locator(":is(.collapsible:not([data-cut]), .note-kit-full) img[data-pending]");
+  // A picture can be drawn only after its place was passed; then it waits for the reader to come back.
+  const readPending = (images: Element[]) => {
+    images[0]?.scrollIntoView({ block: "center" });
+    return images.length;
+  };
+  await expect.poll(() => pending.evaluateAll(readPending)).toBe(0);
   const faults = await page.evaluate(findLayoutFaults, {
     cards: ".note-kit > *",
     groups: ".note-kit, .note-kit :not(svg, svg *)",

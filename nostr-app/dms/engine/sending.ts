@@ -22,13 +22,14 @@ const MAX_MS_AHEAD = 60_000;
 /** One tab at a time sends a message. */
 const getTurnName = (messageId: string) => `message ${messageId}`;
 
-let lastTimeMs = 0;
-
 /** Each message of this device has a later time than the one before, also within one millisecond. */
-export function allocateRumorTimestamp(): { createdAt: number; millisecond: number } {
-  const now = Date.now();
-  lastTimeMs = lastTimeMs - now > MAX_MS_AHEAD ? now : Math.max(now, lastTimeMs + 1);
-  return { createdAt: Math.floor(lastTimeMs / 1000), millisecond: lastTimeMs % 1000 };
+function createRumorClock() {
+  let lastTimeMs = 0;
+  return (): { createdAt: number; millisecond: number } => {
+    const now = Date.now();
+    lastTimeMs = lastTimeMs - now > MAX_MS_AHEAD ? now : Math.max(now, lastTimeMs + 1);
+    return { createdAt: Math.floor(lastTimeMs / 1000), millisecond: lastTimeMs % 1000 };
+  };
 }
 
 export interface SendingDeps extends DeliveriesDeps {
@@ -47,6 +48,7 @@ export function createSending(deps: SendingDeps) {
   const { client, database, listeners, state, retryAfterMs } = engine;
   const deliveries = createDeliveries(deps);
   const sendingStatuses = new BoundedMap<string, SendingStatus>({ maxSize: 1000 });
+  const allocateRumorTimestamp = createRumorClock();
 
   /** By this page. Another tab can be at a message too. */
   const delivering = new Set<string>();

@@ -422,8 +422,8 @@ test("a phone that ends the client leaves the answer an answer, with its card, a
   await vi.waitFor(() => expect(preview()).toMatch(/Message 3.*ana\/theirs.*look/s));
   const arrived = makeMessage(4, { text: "look", sender: { did: me.did } });
   await restart({ getMessages: async () => ({ messages: [arrived, ...makeMessages(1, 3)] }) });
-  await vi.waitFor(() => expect(field().element().textContent).toBe(""));
-  expect(document.querySelector(".staged-reply")).toBeNull();
+  const staged = () => document.querySelector(".staged-reply");
+  await vi.waitFor(() => expect([field().element().textContent, staged()]).toEqual(["", null]));
 
   await userEvent.click(field());
   await userEvent.keyboard("https://bsky.app/profile/did:plc:ana/post/theirs ");
