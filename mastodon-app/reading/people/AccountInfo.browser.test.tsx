@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
@@ -19,6 +19,12 @@ const createAnswer = (note: string, postsCount: number) => ({
   statuses_count: postsCount,
 });
 
+// The page keeps the account that it first speaks for.
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", OWN)]);
+  initClient({ instance: OWN, accessToken: `token-1-${OWN}` });
+});
+
 afterEach(() => {
   clearPage();
   clearEntries(states.accounts);
@@ -34,8 +40,6 @@ it("leads from an account that can't be drawn to its page", () => {
 });
 
 it("shows an account as its server has described it last, whatever post it was opened from", async () => {
-  localStorage.accounts = JSON.stringify([createAccount("1", OWN)]);
-  initClient({ instance: OWN, accessToken: `token-1-${OWN}` });
   const answers = [createAnswer("Old", 4), createAnswer("New", 3)];
   stubServer(({ url }) => (url.pathname.endsWith("/accounts/2") ? answers.shift() : []));
   const fetchAnn = () => clientApi().masto.v1.accounts.$select("2").fetch();
