@@ -127,11 +127,12 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
     { relayUrls, wrapped }: Delivery,
     signer: EventSigner | undefined,
   ): Promise<boolean> {
-    const [, hasOwnCopy] = await Promise.all([
-      publishGiftWraps(relayUrls, wrapped.recipientGiftWraps, signer, true),
-      publishOwnCopy({ senderPubkey, wrapped }, signer),
-    ]);
-    return hasOwnCopy;
+    const sending = publishGiftWraps(relayUrls, wrapped.recipientGiftWraps, signer, true);
+    const copying = publishOwnCopy({ senderPubkey, wrapped }, signer);
+    // What is called failed may be deleted or written anew: nothing of it is on its way any more then.
+    await Promise.allSettled([sending, copying]);
+    await sending;
+    return copying;
   }
 
   /** As it went out before, unless it would not be found or not be read any more. */

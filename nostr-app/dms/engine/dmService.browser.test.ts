@@ -253,6 +253,26 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => next.readTexts(ada)).toEqual(["can you read this?"]);
   });
 
+  test("a message is not called failed while a copy of it is still on its way", async () => {
+    const relays = [getTestRelay("dm-slow-copy")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await relays[0]?.behave({ refusesEvents: "blocked: not now" });
+    const publishing = vi.spyOn(ada.client, "publishEvent");
+    const { fetchDmRelays } = ada.client;
+    const isAnswered = Promise.withResolvers<void>();
+    vi.spyOn(ada.client, "fetchDmRelays").mockImplementation(async (pubkey, ...options) => {
+      if (pubkey === ada.pubkey) await isAnswered.promise;
+      return fetchDmRelays(pubkey, ...options);
+    });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "on second thoughts");
+    await vi.waitFor(() => expect(publishing.mock.settledResults[0]?.type).toBe("rejected"));
+    for (const _ of [1, 2, 3]) await ada.database.getDmMessageById(id);
+    expect(ada.dms.getSendingStatus(id)).toBe("sending");
+    isAnswered.resolve();
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+  });
+
   test("a message of a conversation that was deleted meanwhile is not sent by another tab", async () => {
     const relays = [getTestRelay("dm-deleted-unsent")];
     const ada = await startReadyDevice(relays);
