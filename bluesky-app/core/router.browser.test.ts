@@ -295,12 +295,10 @@ describe("a screen that fails", () => {
 
 test("redirects keep the query and the history entry; the first matching route wins", async () => {
   await startAt("/page/a8");
-  const entries = window.history.length;
+  const pushing = vi.spyOn(window.history, "pushState");
   await router.go("/old/moved?tab=top");
-  expect([window.location.pathname + window.location.search, window.history.length]).toEqual([
-    "/page/moved?tab=top",
-    entries + 1,
-  ]);
+  expect(window.location.pathname + window.location.search).toBe("/page/moved?tab=top");
+  expect(pushing).toHaveBeenCalledOnce();
   expect([router.currentPath, router.previousRoute]).toEqual(["/page/moved?tab=top", "/page/a8"]);
   expect(router.match("/page/inbox").route).toBe("/page/inbox");
   expect(["/page/x", "/nowhere", "/page/%E0%A4%A"].map((path) => router.hasRoute(path))).toEqual([
