@@ -1149,6 +1149,7 @@ export const ARABIC: MessageCatalogue = {
     "إذا نسيت كلمة المرور، يمكنك إعادة تعيين البيانات المشفّرة. سيحذف هذا نهائيًا كل جلسات الدخول والمفاتيح الخاصة المحفوظة على هذا الجهاز. لا يمكن التراجع عن ذلك.",
   "You need to be logged in to zap": "يجب تسجيل الدخول لإرسال Zap",
   "Lightning payment failed": "فشل الدفع عبر Lightning",
+  "Your earlier payment may still arrive. Pay again?": "قد تصل دفعتك السابقة بعد. هل تريد الدفع مرة أخرى؟",
   "Failed to vote": "فشل التصويت",
   "Scroll to bottom": "الانتقال إلى الأسفل",
   Send: "إرسال",

@@ -1179,6 +1179,8 @@ export const GERMAN: MessageCatalogue = {
     "Wenn du das Passwort vergessen hast, kannst du die verschlüsselten Daten zurücksetzen. Dabei werden alle gespeicherten Anmeldungen und privaten Schlüssel auf diesem Gerät endgültig gelöscht. Das lässt sich nicht rückgängig machen.",
   "You need to be logged in to zap": "Zum Zappen musst du angemeldet sein",
   "Lightning payment failed": "Lightning-Zahlung fehlgeschlagen",
+  "Your earlier payment may still arrive. Pay again?":
+    "Deine frühere Zahlung kommt vielleicht noch an. Noch einmal zahlen?",
   "Failed to vote": "Abstimmen fehlgeschlagen",
   "Scroll to bottom": "Ans Ende scrollen",
   Send: "Senden",

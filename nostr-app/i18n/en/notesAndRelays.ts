@@ -185,6 +185,7 @@ export const NOTES_AND_RELAYS_KEYS: readonly string[] = [
   "Zap failed",
   "You need to be logged in to zap",
   "Lightning payment failed",
+  "Your earlier payment may still arrive. Pay again?",
   "All",
   "Reactions",
   "Zaps",

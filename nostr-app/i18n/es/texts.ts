@@ -1174,6 +1174,8 @@ export const SPANISH: MessageCatalogue = {
     "Si olvidaste la contraseña, puedes restablecer los datos cifrados. Esto elimina para siempre todas las sesiones y claves privadas guardadas en este dispositivo. No se puede deshacer.",
   "You need to be logged in to zap": "Tienes que iniciar sesión para enviar zaps",
   "Lightning payment failed": "Error en el pago Lightning",
+  "Your earlier payment may still arrive. Pay again?":
+    "Puede que tu pago anterior aún llegue. ¿Pagar de nuevo?",
   "Failed to vote": "Error al votar",
   "Scroll to bottom": "Ir al final",
   Send: "Enviar",

@@ -1172,6 +1172,7 @@ export const PERSIAN: MessageCatalogue = {
     "اگر گذرواژه را فراموش کرده\u200cاید، می\u200cتوانید داده\u200cهای رمزگذاری\u200cشده را بازنشانی کنید. این کار همه نشست\u200cهای ورود و کلیدهای خصوصی ذخیره\u200cشده در این دستگاه را برای همیشه حذف می\u200cکند و قابل بازگشت نیست.",
   "You need to be logged in to zap": "برای زپ کردن باید وارد شوید",
   "Lightning payment failed": "پرداخت لایتنینگ ناموفق بود",
+  "Your earlier payment may still arrive. Pay again?": "شاید پرداخت قبلی شما هنوز برسد. دوباره پرداخت شود؟",
   "Failed to vote": "رأی دادن ناموفق بود",
   "Scroll to bottom": "رفتن به پایین",
   Send: "ارسال",

@@ -1180,6 +1180,8 @@ export const FRENCH: MessageCatalogue = {
     "Si vous avez oublié le mot de passe, vous pouvez réinitialiser les données chiffrées. Toutes les sessions et clés privées enregistrées sur cet appareil seront définitivement supprimées. Cette action est irréversible.",
   "You need to be logged in to zap": "Vous devez être connecté pour zapper",
   "Lightning payment failed": "Échec du paiement Lightning",
+  "Your earlier payment may still arrive. Pay again?":
+    "Votre paiement précédent peut encore arriver. Payer à nouveau ?",
   "Failed to vote": "Échec du vote",
   "Scroll to bottom": "Aller tout en bas",
   Send: "Envoyer",

@@ -1152,6 +1152,7 @@ export const HINDI: MessageCatalogue = {
     "अगर आप पासवर्ड भूल गए हैं, तो आप एन्क्रिप्टेड डेटा रीसेट कर सकते हैं। इससे इस डिवाइस पर सहेजे गए सभी लॉगिन सत्र और निजी कुंजियां स्थायी रूप से हट जाएंगी। इसे वापस नहीं लिया जा सकता।",
   "You need to be logged in to zap": "जैप करने के लिए आपको लॉगिन करना होगा",
   "Lightning payment failed": "लाइटनिंग भुगतान विफल रहा",
+  "Your earlier payment may still arrive. Pay again?": "आपका पिछला भुगतान अब भी पहुंच सकता है। फिर से भुगतान करें?",
   "Failed to vote": "वोट करना विफल रहा",
   "Scroll to bottom": "सबसे नीचे जाएं",
   Send: "भेजें",

@@ -1169,6 +1169,7 @@ export const HUNGARIAN: MessageCatalogue = {
     "Ha elfelejtette a jelszavát, törölheti a titkosított adatokat. Ezzel véglegesen törlődik az ezen az eszközön tárolt összes belépési munkamenet és privát kulcs. Ez a művelet nem vonható vissza.",
   "You need to be logged in to zap": "A zappoláshoz be kell lépned",
   "Lightning payment failed": "Nem sikerült a Lightning fizetés",
+  "Your earlier payment may still arrive. Pay again?": "A korábbi fizetésed még megérkezhet. Fizetsz újra?",
   "Failed to vote": "Nem sikerült szavazni",
   "Scroll to bottom": "Görgetés az aljára",
   Send: "Küldés",

@@ -1177,6 +1177,8 @@ export const ITALIAN: MessageCatalogue = {
     "Se hai dimenticato la password, puoi reimpostare i dati crittografati. Verranno eliminate definitivamente tutte le sessioni di accesso e le chiavi private salvate su questo dispositivo. L'operazione non può essere annullata.",
   "You need to be logged in to zap": "Devi effettuare l'accesso per zappare",
   "Lightning payment failed": "Pagamento Lightning non riuscito",
+  "Your earlier payment may still arrive. Pay again?":
+    "Il tuo pagamento precedente potrebbe ancora arrivare. Pagare di nuovo?",
   "Failed to vote": "Impossibile votare",
   "Scroll to bottom": "Vai in fondo",
   Send: "Invia",

@@ -1165,6 +1165,8 @@ export const JAPANESE: MessageCatalogue = {
     "パスワードをお忘れの場合は、暗号化されたデータをリセットできます。このデバイスに保存されたログインセッションと秘密鍵はすべて完全に削除されます。この操作は取り消せません。",
   "You need to be logged in to zap": "Zapするにはログインが必要です",
   "Lightning payment failed": "ライトニングの支払いに失敗しました",
+  "Your earlier payment may still arrive. Pay again?":
+    "前回の支払いがこれから届く可能性があります。もう一度支払いますか？",
   "Failed to vote": "投票に失敗しました",
   "Scroll to bottom": "一番下までスクロール",
   Send: "送信",

@@ -1158,6 +1158,8 @@ export const KOREAN: MessageCatalogue = {
     "비밀번호를 잊었다면 암호화된 데이터를 초기화할 수 있습니다. 이 기기에 저장된 모든 로그인 세션과 개인 키가 영구적으로 삭제됩니다. 이 작업은 되돌릴 수 없습니다.",
   "You need to be logged in to zap": "잽을 보내려면 로그인해야 합니다",
   "Lightning payment failed": "라이트닝 결제 실패",
+  "Your earlier payment may still arrive. Pay again?":
+    "이전 결제가 아직 도착할 수 있습니다. 다시 결제할까요?",
   "Failed to vote": "투표 실패",
   "Scroll to bottom": "맨 아래로 스크롤",
   Send: "보내기",

@@ -1166,6 +1166,8 @@ export const POLISH: MessageCatalogue = {
     "Jeśli nie pamiętasz hasła, możesz zresetować zaszyfrowane dane. Spowoduje to trwałe usunięcie wszystkich sesji logowania i kluczy prywatnych zapisanych na tym urządzeniu. Tej operacji nie można cofnąć.",
   "You need to be logged in to zap": "Aby wysłać zapa, musisz się zalogować",
   "Lightning payment failed": "Płatność Lightning nie powiodła się",
+  "Your earlier payment may still arrive. Pay again?":
+    "Twoja poprzednia płatność może jeszcze dotrzeć. Zapłacić ponownie?",
   "Failed to vote": "Nie udało się zagłosować",
   "Scroll to bottom": "Przewiń na dół",
   Send: "Wyślij",

@@ -1170,6 +1170,8 @@ export const BRAZILIAN: MessageCatalogue = {
     "Se você esqueceu a senha, pode redefinir os dados criptografados. Isso exclui permanentemente todas as sessões de login e chaves privadas armazenadas neste dispositivo. Não é possível desfazer.",
   "You need to be logged in to zap": "Você precisa entrar para zapear",
   "Lightning payment failed": "Falha no pagamento Lightning",
+  "Your earlier payment may still arrive. Pay again?":
+    "Seu pagamento anterior ainda pode chegar. Pagar de novo?",
   "Failed to vote": "Falha ao votar",
   "Scroll to bottom": "Rolar até o fim",
   Send: "Enviar",

@@ -1175,6 +1175,8 @@ export const PORTUGUESE: MessageCatalogue = {
     "Se se esqueceu da palavra-passe, pode repor os dados encriptados. Isto elimina permanentemente todas as sessões iniciadas e chaves privadas guardadas neste dispositivo. Não pode ser desfeito.",
   "You need to be logged in to zap": "Tem de entrar para zapear",
   "Lightning payment failed": "Falha no pagamento Lightning",
+  "Your earlier payment may still arrive. Pay again?":
+    "O seu pagamento anterior ainda pode chegar. Pagar novamente?",
   "Failed to vote": "Falha ao votar",
   "Scroll to bottom": "Deslocar até ao fim",
   Send: "Enviar",

@@ -1167,6 +1167,8 @@ export const RUSSIAN: MessageCatalogue = {
     "Если вы забыли пароль, можно сбросить зашифрованные данные. Все сеансы входа и закрытые ключи, сохранённые на этом устройстве, будут удалены навсегда. Это действие нельзя отменить.",
   "You need to be logged in to zap": "Чтобы отправить зап, нужно войти",
   "Lightning payment failed": "Не удалось провести платёж Lightning",
+  "Your earlier payment may still arrive. Pay again?":
+    "Ваш предыдущий платёж ещё может дойти. Заплатить ещё раз?",
   "Failed to vote": "Не удалось проголосовать",
   "Scroll to bottom": "Прокрутить вниз",
   Send: "Отправить",

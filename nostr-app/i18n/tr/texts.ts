@@ -1167,6 +1167,7 @@ export const TURKISH: MessageCatalogue = {
     "Parolayı unuttuysanız şifreli verileri sıfırlayabilirsiniz. Bu, bu cihazda kayıtlı tüm oturumları ve özel anahtarları kalıcı olarak siler. Geri alınamaz.",
   "You need to be logged in to zap": "Zap göndermek için giriş yapmanız gerekir",
   "Lightning payment failed": "Lightning ödemesi başarısız oldu",
+  "Your earlier payment may still arrive. Pay again?": "Önceki ödemeniz hâlâ ulaşabilir. Yeniden ödensin mi?",
   "Failed to vote": "Oy kullanılamadı",
   "Scroll to bottom": "En alta kaydır",
   Send: "Gönder",

@@ -1135,6 +1135,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
     "如果忘記了密碼，你可以重設加密資料。這會永久刪除此裝置上儲存的所有登入工作階段和私鑰，且無法復原。",
   "You need to be logged in to zap": "登入後才能打閃",
   "Lightning payment failed": "閃電付款失敗",
+  "Your earlier payment may still arrive. Pay again?": "你先前的付款仍可能送達。要再次付款嗎？",
   "Failed to vote": "投票失敗",
   "Scroll to bottom": "捲動到底部",
   Send: "傳送",

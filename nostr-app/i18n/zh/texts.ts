@@ -1135,6 +1135,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
     "如果忘记了密码，你可以重置加密数据。这会永久删除此设备上保存的所有登录会话和私钥，且无法撤销。",
   "You need to be logged in to zap": "登录后才能打闪",
   "Lightning payment failed": "闪电支付失败",
+  "Your earlier payment may still arrive. Pay again?": "你之前的付款仍可能到账。要再次付款吗？",
   "Failed to vote": "投票失败",
   "Scroll to bottom": "滚动到底部",
   Send: "发送",

@@ -3,8 +3,10 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
+import { toast } from "../../providers/toast.ts";
 import { getEventKey } from "../../services/events/coordinates.ts";
 import type { PaymentResult } from "../../services/lightning/payments.ts";
+import { EarlierPaymentError } from "../../services/lightning/unpaidZaps.ts";
 import { lightningService } from "../../services/singletons.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
@@ -22,16 +24,37 @@ export function useZapping(target: NostrEvent | string, whatFailed = "Zap failed
   async function payZap(
     sats: number,
     comment: string,
-    onInvoiceReady?: () => void,
+    onInvoiceReady: (() => void) | undefined,
+    isSure: boolean,
   ): Promise<PaymentResult | null> {
+    if (!pubkey) throw new Error(t("You need to be logged in to zap"));
+    const result = await lightningService.zap(pubkey, target, sats, comment, onInvoiceReady, isSure);
+    if (result && event) {
+      stuffStatsService.addZap(pubkey, getEventKey(event), result.invoice, sats, comment);
+    }
+    return result;
+  }
+
+  async function zap(
+    sats: number,
+    comment: string,
+    onInvoiceReady?: () => void,
+    isSure = false,
+  ): Promise<PaymentResult | null | undefined> {
     try {
-      if (!pubkey) throw new Error(t("You need to be logged in to zap"));
-      const result = await lightningService.zap(pubkey, target, sats, comment, onInvoiceReady);
-      if (result && event) {
-        stuffStatsService.addZap(pubkey, getEventKey(event), result.invoice, sats, comment);
-      }
-      return result;
+      return await runOnce(runName, () => payZap(sats, comment, onInvoiceReady, isSure));
     } catch (error) {
+      if (error instanceof EarlierPaymentError) {
+        const payAgain = () => zap(sats, comment, onInvoiceReady, true);
+        return new Promise((resolve) => {
+          toast.warning(error.message, {
+            id: runName,
+            duration: Number.POSITIVE_INFINITY,
+            closeButton: true,
+            action: { label: t("Pay"), onClick: () => resolve(payAgain()) },
+          });
+        });
+      }
       showFailure(t(whatFailed), error);
       return null;
     }
@@ -40,7 +63,6 @@ export function useZapping(target: NostrEvent | string, whatFailed = "Zap failed
   return {
     isZapping: useIsRunning(runName),
     /** `onInvoiceReady` is called once the payment is under way. Gives nothing when nothing was paid. */
-    zap: (sats: number, comment: string, onInvoiceReady?: () => void) =>
-      runOnce(runName, () => payZap(sats, comment, onInvoiceReady)),
+    zap: (sats: number, comment: string, onInvoiceReady?: () => void) => zap(sats, comment, onInvoiceReady),
   };
 }

@@ -10,6 +10,7 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
+import { EarlierPaymentError } from "../../services/lightning/unpaidZaps.ts";
 import { clientService, lightningService, localStorageService, wallet } from "../../services/singletons.ts";
 import { markListMoved } from "../../ui/lists/listMovement.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
@@ -120,6 +121,19 @@ test("quick zaps go with the wallet: the next one pays nothing unasked", async (
   await button.click();
   await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
   expect(zap).not.toHaveBeenCalled();
+});
+
+test("a zap whose first payment may still arrive is paid again only after a question", async () => {
+  const ask = vi.spyOn(toast, "warning").mockReturnValue(0);
+  const { event, zap, payments, button } = await drawButton({ isQuick: true });
+  zap.mockRejectedValueOnce(new EarlierPaymentError());
+  await button.click();
+  await expect.poll(() => ask.mock.calls[0]?.[0]).toMatch("may still arrive");
+  expect(zap).toHaveBeenCalledOnce();
+  Object(ask.mock.calls[0]?.[1]?.action).onClick();
+  await expect.poll(() => zap.mock.lastCall?.[5]).toBe(true);
+  payments[0]?.(true);
+  await expect.poll(() => getZaps(event.id)).toEqual([21]);
 });
 
 test("a zap that fails says why, and what was chosen stays", async () => {

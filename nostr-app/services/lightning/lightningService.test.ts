@@ -10,6 +10,7 @@ import { createPayer } from "../events/testZapRequest.ts";
 import { createDeviceStore } from "../settings/deviceStore.ts";
 import { createTestDevice } from "../settings/testStorage.ts";
 import { createLightningService } from "./lightningService.ts";
+import { EarlierPaymentError } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
 
 const MAKER_KEY = vi.hoisted(() => new Uint8Array(32).fill(7));
@@ -364,27 +365,52 @@ describe("a zap", () => {
     expect(sendPayment).toHaveBeenCalledOnce();
   });
 
-  test("that may have been paid is tried with the same invoice, until that expires", async () => {
+  test("that may have been paid is tried with the same invoice", async () => {
     const { zap, sendPayment } = startService();
     sendPayment.mockRejectedValue(new Error("No answer"));
     await expect(zap()).rejects.toThrow();
     await expect(zap()).rejects.toThrow();
-    vi.useFakeTimers({ now: Date.now() + 3_601_000, toFake: ["Date"] });
-    await expect(zap()).rejects.toThrow();
-    const [first, second, third] = sendPayment.mock.calls.flat();
-    expect([second === first, third === first]).toEqual([true, false]);
+    const [first, second] = sendPayment.mock.calls.flat();
+    expect(second).toBe(first);
   });
 
-  test("that was not paid asks the recipient's new wallet for an invoice once there is one", async () => {
-    const { client, zap, sendPayment } = startService();
-    sendPayment.mockRejectedValue(new Error("No answer"));
+  test.each<[string, (client: ReturnType<typeof startService>["client"]) => void]>([
+    ["its invoice has expired", () => vi.useFakeTimers({ now: Date.now() + 3_601_000, toFake: ["Date"] })],
+    [
+      "the recipient has moved to another wallet",
+      (client) => {
+        const content = JSON.stringify({ lud16: "ben@new.example" });
+        client.findReplaceableEvent.mockResolvedValue(
+          createFakeEvent({ kind: 0, pubkey: RECIPIENT, content }),
+        );
+      },
+    ],
+  ])("that may still arrive is not paid anew without a word when %s", async (_, change) => {
+    const { service, client, zap, sendPayment } = startService();
+    const zapAgain = (sats: number, isSure?: boolean) =>
+      service.zap(SENDER, RECIPIENT, sats, "Zap!", undefined, isSure);
+    sendPayment.mockRejectedValueOnce(new Error("No answer"));
+    await expect(zap()).rejects.toThrow("No answer");
+    change(client);
+    await expect(zap()).rejects.toThrow(EarlierPaymentError);
+    await expect(zapAgain(42)).rejects.toThrow(EarlierPaymentError);
+    expect(sendPayment).toHaveBeenCalledOnce();
+
+    await zapAgain(21, true);
+    const [old, again] = sendPayment.mock.calls.flat();
+    expect(again).not.toBe(old);
+    // Who knows of it is not asked for ever.
+    await zapAgain(42);
+    expect(sendPayment).toHaveBeenCalledTimes(3);
+  });
+
+  test("that the wallet has refused can be paid anew at once", async () => {
+    const { service, zap, sendPayment } = startService();
+    const refusal = Object.assign(new Error("There is not enough"), { code: "INSUFFICIENT_BALANCE" });
+    sendPayment.mockRejectedValueOnce(refusal);
     await expect(zap()).rejects.toThrow();
-    const content = JSON.stringify({ lud16: "ben@new.example" });
-    client.findReplaceableEvent.mockResolvedValue(createFakeEvent({ kind: 0, pubkey: RECIPIENT, content }));
-    await expect(zap()).rejects.toThrow();
-    await expect(zap()).rejects.toThrow();
-    const [old, moved, again] = sendPayment.mock.calls.flat();
-    expect([moved === old, again === moved]).toEqual([false, true]);
+    await service.zap(SENDER, RECIPIENT, 20, "Zap!");
+    expect(sendPayment).toHaveBeenCalledTimes(2);
   });
 });
 

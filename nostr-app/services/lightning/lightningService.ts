@@ -14,7 +14,7 @@ import { readInvoiceTerms } from "./invoices.ts";
 import { fetchNewestProfile, type ProfileSource } from "./newestProfile.ts";
 import { createPayments, type PaymentResult, type ReceiptPlace } from "./payments.ts";
 import { createSupporters } from "./supporters.ts";
-import { createUnpaidZaps, isExpired, type ZapInvoice } from "./unpaidZaps.ts";
+import { createUnpaidZaps, EarlierPaymentError, isExpired, type ZapInvoice } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
 import { fetchZapEndpoint, type ZapEndpoint } from "./zapEndpoint.ts";
 import { createZapReceiptChecks } from "./zapReceiptChecks.ts";
@@ -130,7 +130,8 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
 
     /**
      * Sends satoshis to somebody, or to the author of an event. Gives null when the user closes the invoice unpaid.
-     * `onInvoiceReady` is called once the payment is under way. The same zap tried again is paid once.
+     * `onInvoiceReady` is called once the payment is under way. The same zap tried again is paid once. Where that can't be
+     * made sure of it fails with an `EarlierPaymentError`, unless the user `isSure`.
      */
     async zap(
       sender: string | null | undefined,
@@ -138,6 +139,7 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       sats: number,
       comment: string,
       onInvoiceReady?: () => void,
+      isSure = false,
     ): Promise<PaymentResult | null> {
       const { signer } = client;
       if (!signer) throw new Error("You need to be logged in to zap");
@@ -154,6 +156,8 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       const order = { sender, signer, recipient, event, milliSats, comment, recipientUrls, senderRelays };
 
       const zapKey = JSON.stringify([sender, recipient, event?.id, milliSats, comment]);
+      /** Of all zaps for the same. */
+      const keyStart = JSON.stringify([sender, recipient, event?.id]).slice(0, -1);
       async function findPayment(invoice: ZapInvoice): Promise<PaymentResult | null> {
         const place = findReceiptPlace(order, readInvoiceTerms(invoice.pr).createdAt);
         const preimage = await payments.findPayment(invoice, place);
@@ -172,21 +176,27 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       const address = profile.lightningAddress;
       const isFromOldWallet = invoice?.address !== undefined && invoice.address !== address;
       if (!invoice || isExpired(invoice) || isFromOldWallet) {
+        if (isSure) unpaidZaps.forgetSent(keyStart);
+        else if (unpaidZaps.isAnySent(keyStart)) throw new EarlierPaymentError();
         const endpoint = await fetchZapEndpoint(profile);
         if (!endpoint) throw new Error("Recipient's lightning address is invalid");
         invoice = { ...(await fetchInvoice(endpoint, order)), address };
         checkAmount(invoice, milliSats);
         unpaidZaps.keep(zapKey, invoice);
       }
+      const bill = invoice;
       const place = findReceiptPlace(order, Math.floor(Date.now() / 1000));
+      // What was sent before may be why the wallet refuses.
+      const onSentChange = (isSent: boolean) =>
+        unpaidZaps.keep(zapKey, { ...bill, isSent: isSent || bill.isSent });
       try {
-        const result = await payments.pay(invoice, onInvoiceReady, place);
+        const result = await payments.pay(bill, { onInvoiceReady, onSentChange, place });
         if (result) unpaidZaps.forget(zapKey);
         // A page sleeps while another app pays, and hears nothing of it.
-        return result ?? (await findPayment(invoice).catch(() => null));
+        return result ?? (await findPayment(bill).catch(() => null));
       } catch (error) {
         // Only the wallet's answer may have got lost.
-        const payment = await findPayment(invoice).catch(() => null);
+        const payment = await findPayment(bill).catch(() => null);
         if (payment) return payment;
         throw error;
       }
@@ -194,7 +204,7 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
 
     /** Gives null when the user closes the invoice unpaid. */
     payInvoice: (invoice: string, onInvoiceReady?: () => void): Promise<PaymentResult | null> =>
-      payments.pay({ pr: invoice }, onInvoiceReady),
+      payments.pay({ pr: invoice }, { onInvoiceReady }),
 
     validateZapReceipt,
     ...createSupporters(client, validateZapReceipt),

@@ -60,6 +60,14 @@ function isRefusal(error: unknown): boolean {
   return typeof code === "string" && code !== "INTERNAL" && code !== "OTHER";
 }
 
+interface PaymentOptions {
+  /** Called once the payment is under way. */
+  onInvoiceReady?: (() => void) | undefined;
+  /** Hears when the connected wallet is told to pay, and when it has refused. */
+  onSentChange?: (isSent: boolean) => void;
+  place?: ReceiptPlace;
+}
+
 interface PaymentDeps {
   client: Pick<ClientService, "subscribe" | "query">;
   loadKit: () => Promise<WalletKit>;
@@ -143,17 +151,18 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
     /** With the connected wallet, else by whatever means the user has. */
     async pay(
       invoice: ZapInvoice,
-      onInvoiceReady?: () => void,
-      place?: ReceiptPlace,
+      { onInvoiceReady, onSentChange, place }: PaymentOptions = {},
     ): Promise<PaymentResult | null> {
       const provider = getProvider() ?? (await restoreWallet());
       if (!provider) return showInvoice(invoice, onInvoiceReady, place);
+      onSentChange?.(true);
       try {
         const { preimage } = await provider.sendPayment(invoice.pr);
         onInvoiceReady?.();
         return { preimage, invoice: invoice.pr };
       } catch (error) {
         if (!isRefusal(error)) return explainFailure(error);
+        onSentChange?.(false);
         // Another wallet may have enough. Whoever closes the invoice unpaid reads why the own one has not paid.
         const result = await showInvoice(invoice, onInvoiceReady, place, true);
         if (!result) throw error;

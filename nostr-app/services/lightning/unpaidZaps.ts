@@ -1,3 +1,4 @@
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { DeviceStore } from "../settings/deviceStore.ts";
 import { isObject, parseJson } from "../settings/formats.ts";
 import { readText } from "../util/readText.ts";
@@ -10,6 +11,15 @@ export interface ZapInvoice {
   verify?: string | undefined;
   /** The Lightning address that gave it. */
   address?: string | undefined;
+  /** A wallet was told to pay it and has not refused: it may still do so. */
+  isSent?: boolean | undefined;
+}
+
+/** Somebody would pay anew what may arrive without that. */
+export class EarlierPaymentError extends Error {
+  constructor() {
+    super(lookupMessage("Your earlier payment may still arrive. Pay again?"));
+  }
 }
 
 const STORAGE_KEY = "unpaidZaps";
@@ -42,6 +52,7 @@ export function createUnpaidZaps(device: DeviceStore) {
           pr: readText(value, "pr") ?? "",
           verify: readText(value, "verify"),
           address: readText(value, "address"),
+          isSent: Object(value).isSent === true,
         },
       ])
       .filter(([, invoice]) => !isExpiredFor(KEPT_SECONDS, invoice));
@@ -57,5 +68,17 @@ export function createUnpaidZaps(device: DeviceStore) {
     find: (key: string): ZapInvoice | undefined => new Map(read()).get(key),
     keep: (key: string, invoice: ZapInvoice): void => write([...readOthers(key), [key, invoice]]),
     forget: (key: string): void => write(readOthers(key)),
+
+    /** Whether a wallet may still pay one of those whose keys begin so. */
+    isAnySent: (start: string): boolean =>
+      read().some(([key, { isSent }]) => isSent && key.startsWith(start)),
+    /** The user knows of these now. */
+    forgetSent: (start: string): void =>
+      write(
+        read().map(([key, invoice]) => [
+          key,
+          { ...invoice, isSent: invoice.isSent && !key.startsWith(start) },
+        ]),
+      ),
   };
 }
