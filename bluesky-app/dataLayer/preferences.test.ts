@@ -111,6 +111,12 @@ describe("saved feeds", () => {
     expect(order(preferences.setPinnedItems([]))).toEqual(["a", "b", "c", "d"]);
   });
 
+  it("that two devices have saved twice are pinned once, and unpinned at once", () => {
+    const twice = new Preferences([savedFeeds(["a", true], ["b", true], ["a", true])], []);
+    expect(pins(twice)).toEqual(["a", "b"]);
+    expect(pins(twice.unpinFeed("a"))).toEqual(["b"]);
+  });
+
   it("begin with the people whom the reader follows", () => {
     const first = new Preferences([], []).pinFeed("a");
     expect(first.getPinnedFeeds()).toMatchObject([{ type: "timeline", value: "following" }, { value: "a" }]);

@@ -7,6 +7,7 @@ import {
   isGlobalLabel,
   isListFeed,
 } from "../core/dataHelpers.ts";
+import { unique } from "../core/utils.ts";
 import type {
   GifObject,
   InstalledPlugin,
@@ -127,8 +128,13 @@ export class Preferences {
 
   // Saved feeds
 
+  /** Each once, however often it is saved. */
   getPinnedFeeds(): SavedFeed[] {
-    return findPreference(this.obj, SAVED_FEEDS_PREF_TYPE)?.items.filter((item) => item.pinned) ?? [];
+    const saved = findPreference(this.obj, SAVED_FEEDS_PREF_TYPE)?.items ?? [];
+    return unique(
+      saved.filter((item) => item.pinned),
+      { by: "value" },
+    );
   }
   isFeedPinned(uri: string): boolean {
     return this.getPinnedFeeds().some((item) => item.value === uri);

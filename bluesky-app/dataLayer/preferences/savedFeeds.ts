@@ -17,9 +17,9 @@ export function pinFeed(records: PreferenceRecord[], uri: string, type: SavedFee
   else items.push({ id: generateTid(), value: uri, type, pinned: true });
 }
 
+/** Devices that pin one feed at the same time can save it twice. */
 export function unpinFeed(records: PreferenceRecord[], uri: string): void {
-  const saved = findOrAddSavedFeeds(records).items.find((item) => item.value === uri);
-  if (saved) saved.pinned = false;
+  for (const item of findOrAddSavedFeeds(records).items) if (item.value === uri) item.pinned = false;
 }
 
 /** Pins exactly the items with these values and puts them first, in this order. */
