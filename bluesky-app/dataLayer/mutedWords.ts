@@ -25,6 +25,12 @@ export interface MutableContent {
 }
 
 const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
+/**
+ * Scripts whose words stand without spaces between them, or with their endings attached. Posts often name another
+ * language than the one they are written in: clients take the device's.
+ */
+const UNSPACED_LETTER =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
 
 function isPunctuation(character: string): boolean {
   return INTERNAL_PUNCTUATION_REGEX.test(character);
@@ -71,7 +77,8 @@ function prepare(mutedWord: string): PreparedWord {
       text.includes("/") ||
       trimPunctuation(text) !== text ||
       !LETTER_OR_DIGIT.test(text);
-    prepared = { text, matchesAnywhere: text.length === 1 || isNoWord };
+    const matchesAnywhere = text.length === 1 || isNoWord || UNSPACED_LETTER.test(text);
+    prepared = { text, matchesAnywhere };
     preparedWords.set(mutedWord, prepared);
   }
   return prepared;
