@@ -25,7 +25,7 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 export function createOwnCopies(deps: OwnCopiesDeps) {
   const { client, database, state, retryAfterMs, forgetWrapped, publish } = deps;
   const due = new Set<string>();
-  let isRunning = false;
+  let turn: Promise<unknown> = Promise.resolve();
 
   /** False when it must be tried again. */
   async function bringOut(id: string): Promise<boolean> {
@@ -38,28 +38,29 @@ export function createOwnCopies(deps: OwnCopiesDeps) {
   }
 
   /** One after another: relays that had enough of events must not get all at once. */
-  async function run(): Promise<void> {
-    if (isRunning) return;
-    isRunning = true;
-    for (const id of due) {
-      // Each try can ask the user for a login that he has refused before.
-      for (let waitMs = retryAfterMs; !(await bringOut(id).catch(() => false)); waitMs *= 2)
-        await wait(waitMs);
-      due.delete(id);
-    }
-    isRunning = false;
+  function tryInTurn(id: string): Promise<boolean> {
+    const attempt = turn.then(() => bringOut(id)).catch(() => false);
+    turn = attempt;
+    return attempt;
+  }
+
+  /** What relays always refuse, for its size for instance, holds up nothing else while it waits. */
+  async function keepTrying(id: string): Promise<void> {
+    if (due.has(id)) return;
+    due.add(id);
+    // Each try can ask the user for a login that he has refused before.
+    for (let waitMs = retryAfterMs; !(await tryInTurn(id)); waitMs *= 2) await wait(waitMs);
+    due.delete(id);
   }
 
   return {
     /** Those that an earlier page has left. */
     resume(messages: DmMessage[]): void {
-      for (const { id, sendState, wrapped } of messages) if (wrapped && !sendState) due.add(id);
-      void run();
+      for (const { id, sendState, wrapped } of messages) if (wrapped && !sendState) void keepTrying(id);
     },
     async addLater(id: string): Promise<void> {
       await untilOnline(retryAfterMs);
-      due.add(id);
-      void run();
+      await keepTrying(id);
     },
   };
 }
