@@ -35,7 +35,7 @@ export const relayInfoService = createRelayInfoService(indexedDbService);
 export const clientService = createClientService({
   database: indexedDbService,
   settings: localStorageService,
-  getRelayLimits: createRelayLimits(relayInfoService),
+  relayLimits: createRelayLimits(relayInfoService),
 });
 provideEventServices(clientService);
 

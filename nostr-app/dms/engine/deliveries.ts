@@ -182,6 +182,8 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
   async function assertFits(rumor: Rumor, recipient: string): Promise<void> {
     if (JSON.stringify(rumor).length < SMALL_RUMOR_LENGTH) return;
     const relayUrls = await client.fetchDmRelays(recipient);
+    const learning = Promise.all(relayUrls.map((url) => client.pool.learnLimits(url)));
+    await withTimeLimit(learning, ANSWER_TIMEOUT_MS).catch(() => {});
     const maxSize = Math.max(...relayUrls.map((url) => client.pool.getMaxEventSize(url)));
     if (relayUrls.length === 0 || maxSize === Number.POSITIVE_INFINITY) return;
     const size = await giftWrapService.measureGiftWrap(rumor);

@@ -535,23 +535,27 @@ describe("two devices of one account and a peer", () => {
   });
 
   test("a message that is too large is never stored where relays name their limit, and else fails at once", async () => {
-    const relay = getTestRelay("dm-too-large");
-    const ada = await startReadyDevice([relay]);
-    const bo = await startReadyDevice([relay]);
-    await relay.behave({ maxEventSize: 20_000 });
-    const send = (length: number) => ada.dms.sendMessage(ada.pubkey, bo.pubkey, "a".repeat(length));
+    const open = getTestRelay("dm-too-large");
+    const secretive = getTestRelay("dm-too-large-unsaid");
+    await open.behave({ maxEventSize: 20_000 });
+    await secretive.behave({ maxEventSize: 20_000, hidesInformation: true });
+    const relays = [open, secretive];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice([open], relays);
+    const cy = await startReadyDevice([secretive], relays);
+    const send = (friend: DmDevice, length: number) =>
+      ada.dms.sendMessage(ada.pubkey, friend.pubkey, "a".repeat(length));
     const refused = vi.fn();
     ada.dms.onMessageTooLarge((_, error) => refused(getErrorMessages(error)));
-    const { id } = await send(12_000);
+    await expect(send(bo, 12_000)).rejects.toThrow("Probably too large");
+    await send(bo, 5000);
+    await expect.poll(() => bo.readTexts(ada)).toHaveLength(1);
+    expect(await ada.readTexts(bo)).toHaveLength(1);
+    expect(refused).not.toHaveBeenCalled();
+
+    const { id } = await send(cy, 12_000);
     await expect.poll(() => refused).toHaveBeenCalledWith([expect.stringContaining("too large")]);
     expect(await ada.database.getDmMessageById(id)).toMatchObject({ sendState: "failed" });
-
-    vi.spyOn(ada.client.pool, "getMaxEventSize").mockReturnValue(20_000);
-    await expect(send(12_000)).rejects.toThrow("Probably too large");
-    await send(5000);
-    await expect.poll(() => bo.readTexts(ada)).toHaveLength(1);
-    expect(await ada.readTexts(bo)).toHaveLength(2);
-    expect(refused).toHaveBeenCalledOnce();
   });
 
   test("a message that only one of the friend's four relays has taken is sent", async () => {

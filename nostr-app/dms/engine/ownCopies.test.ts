@@ -17,7 +17,7 @@ function setUp(messages: DmMessage[], isTaken: (message: DmMessage) => boolean) 
   const forgetWrapped = vi.fn(async () => {});
   const copies = createOwnCopies({
     client: { signer: undefined },
-    database: { getDmMessageById: async (wanted) => messages.find(({ id }) => id === wanted) },
+    database: { getDmMessageById: async (wanted) => messages.find(({ id }) => id === wanted) ?? null },
     state: { account: "me", run: null },
     retryAfterMs: 60_000,
     forgetWrapped,

@@ -51,7 +51,7 @@ export interface ClientServiceDeps {
   >;
   /** The desktop shell's relays, or the page's own, unless given. */
   pool?: RelaySource;
-  getRelayLimits?: RelayPoolOptions["getLimits"];
+  relayLimits?: RelayPoolOptions["limits"];
 }
 
 export type ClientService = ReturnType<typeof createClientService>;
@@ -61,7 +61,7 @@ export type ClientService = ReturnType<typeof createClientService>;
  * published.
  */
 export function createClientService(deps: ClientServiceDeps) {
-  const { database, settings, pool: givenPool, getRelayLimits: getLimits } = deps;
+  const { database, settings, pool: givenPool, relayLimits: limits } = deps;
   const getSigner = () => session.signer;
   const getSign = () => {
     const signer = getSigner();
@@ -69,7 +69,7 @@ export function createClientService(deps: ClientServiceDeps) {
   };
   const desktop = getDesktopBridge();
   const pool =
-    givenPool ?? (desktop ? new DesktopBridgePool(desktop.relay, getSign) : new RelayPool({ getLimits }));
+    givenPool ?? (desktop ? new DesktopBridgePool(desktop.relay, getSign) : new RelayPool({ limits }));
 
   const session = new Session(() => pool.forgetLogins());
   const relaySettings = createRelaySettings(pool, settings.getAllowInsecureConnection());

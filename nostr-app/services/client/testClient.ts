@@ -2,6 +2,8 @@ import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { vi } from "vitest";
 import { createIndexedDbService } from "../database/indexedDbService.ts";
+import { createRelayInfoService } from "../relays/relayInfoService.ts";
+import { createRelayLimits } from "../relays/relayLimits.ts";
 import { RelayPool } from "../relays/relayPool.ts";
 import { localStorageService } from "../settings/localStorageService.ts";
 import { createClientService } from "./clientService.ts";
@@ -25,7 +27,7 @@ export function createPerson() {
 export function createTestClient(relays: { url: string }[]) {
   vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue(relays.map(({ url }) => url));
   const database = createIndexedDbService({ name: `client-${crypto.randomUUID()}` });
-  const pool = new RelayPool();
+  const pool = new RelayPool({ limits: createRelayLimits(createRelayInfoService(database)) });
   const settings = {
     getAllowInsecureConnection: () => true,
     getFilterOutOnionRelays: () => true,

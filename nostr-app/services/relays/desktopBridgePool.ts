@@ -129,6 +129,8 @@ export class DesktopBridgePool implements RelaySource {
     return relay;
   }
 
+  async learnLimits(): Promise<void> {}
+
   getMaxLimit(): number {
     return Number.POSITIVE_INFINITY;
   }

@@ -3,6 +3,17 @@ import type { Filter } from "nostr-tools/filter";
 
 /** Many relays send no more than fifty events, a hundred or some hundreds, and don't say so. */
 const ROUND_COUNT = 50;
+/** Some send fewer, and say so in their information: it is worth a look when an answer has such a count. */
+const DOUBTFUL_COUNT = 5;
+const SMALLEST_LIMIT = 10;
+
+/** What an answer says of the events below it. */
+export interface AnswerEnd {
+  /** Seconds. From before that time some may be missing. Another result once more is known of the relay. */
+  findGap: () => number | undefined;
+  /** It looks whole, unless the relay sends so few at a time. */
+  isDoubtful: boolean;
+}
 
 /**
  * Watches what one relay sends to one question, over all connections. It sends only as many events as it was asked for,
@@ -44,13 +55,18 @@ export class GapWatch {
     return isConnected ? Number.POSITIVE_INFINITY : this.#newestAt;
   }
 
-  /** The relay has sent all that it was asked for. Gives the time before which some may be missing, if there is one. */
-  end(): number | undefined {
+  /** The relay has sent all that it was asked for. */
+  end(): AnswerEnd {
     const times = this.#answerTimes?.sort((a, b) => b - a) ?? [];
     this.#answerTimes = undefined;
-    const isRound = times.length % ROUND_COUNT === 0;
-    const maxCount = isRound ? times.length : this.#getMaxLimit();
-    const completeFrom = this.#isWatched && times[Math.min(this.#limit, maxCount) - 1];
-    return completeFrom && completeFrom > this.#completeUntil ? completeFrom : undefined;
+    const completeUntil = this.#completeUntil;
+    const { length } = times;
+    const findGap = () => {
+      const maxCount = length % ROUND_COUNT === 0 ? length : this.#getMaxLimit();
+      const completeFrom = this.#isWatched && times[Math.min(this.#limit, maxCount) - 1];
+      return completeFrom && completeFrom > completeUntil ? completeFrom : undefined;
+    };
+    const isDoubtful = length >= SMALLEST_LIMIT && length < this.#limit && length % DOUBTFUL_COUNT === 0;
+    return { findGap, isDoubtful };
   }
 }

@@ -39,10 +39,19 @@ function readLimits(info: RelayInfoRecord): RelayLimits | undefined {
 const HARMLESS_COUNT = 3;
 
 /** What relays take, by what they say about themselves. */
+export interface KnownLimits {
+  /** For a relay with so many subscriptions on a connection. */
+  get: (url: string, subscriptionCount: number) => RelayLimits;
+  /** Asks the relay unless it has been asked before. Ends when it has answered, or can't. */
+  learn: (url: string) => Promise<void>;
+}
+
+export const NOTHING_KNOWN: KnownLimits = { get: () => CAUTIOUS_LIMITS, learn: async () => {} };
+
 export function createRelayLimits({
   getRelayInfo,
   listenRefreshed,
-}: Pick<RelayInfoService, "getRelayInfo" | "listenRefreshed">) {
+}: Pick<RelayInfoService, "getRelayInfo" | "listenRefreshed">): KnownLimits {
   const limits = new Map<string, RelayLimits>();
   const asked = new Set<string>();
 
@@ -52,15 +61,21 @@ export function createRelayLimits({
   }
   listenRefreshed(take);
 
-  /** For a relay with so many subscriptions on a connection. */
-  return function getRelayLimits(url: string, subscriptionCount: number): RelayLimits {
-    if (subscriptionCount >= HARMLESS_COUNT && !asked.has(url)) {
-      asked.add(url);
-      fireAndForget(async () => {
-        await afterFirstNotes();
-        take(await getRelayInfo(url));
-      });
-    }
-    return limits.get(url) ?? CAUTIOUS_LIMITS;
+  async function learn(url: string): Promise<void> {
+    if (!limits.has(url)) take(await getRelayInfo(url));
+  }
+
+  return {
+    get(url, subscriptionCount) {
+      if (subscriptionCount >= HARMLESS_COUNT && !asked.has(url)) {
+        asked.add(url);
+        fireAndForget(async () => {
+          await afterFirstNotes();
+          await learn(url);
+        });
+      }
+      return limits.get(url) ?? CAUTIOUS_LIMITS;
+    },
+    learn,
   };
 }

@@ -3,7 +3,7 @@ import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { RelayInfoRecord } from "../database/records.ts";
 import type { RelayInfoService } from "./relayInfoService.ts";
-import { CAUTIOUS_LIMITS, createRelayLimits } from "./relayLimits.ts";
+import { CAUTIOUS_LIMITS, createRelayLimits, NOTHING_KNOWN } from "./relayLimits.ts";
 import { RelayPool, type RelayPoolOptions } from "./relayPool.ts";
 import { hasBeenSilentSince } from "./silence.ts";
 import { createTestSockets, type TestSocket } from "./sockets/testSockets.ts";
@@ -17,14 +17,14 @@ function createNote(content = "", created_at = 100): NostrEvent {
   return finalizeEvent({ kind: 1, content, tags: [], created_at }, secretKey);
 }
 
-function setUp(onDial?: (socket: TestSocket) => void, getLimits?: RelayPoolOptions["getLimits"]) {
+function setUp(onDial?: (socket: TestSocket) => void, limits?: RelayPoolOptions["limits"]) {
   const { sockets, websocketImplementation } = createTestSockets(onDial);
   const checks: (() => void)[] = [];
   const signatureChecks = {
     prepare: () => {},
     check: async (event: NostrEvent) => (event.sig === "0".repeat(128) ? undefined : event),
   };
-  const pool = new RelayPool({ websocketImplementation, signatureChecks, getLimits });
+  const pool = new RelayPool({ websocketImplementation, signatureChecks, limits });
   const calls: unknown[][] = [];
   const note =
     (name: string) =>
@@ -89,10 +89,10 @@ describe("one relay", () => {
       ...(limitation && { limitation }),
     });
     const getRelayInfo = vi.fn<RelayInfoService["getRelayInfo"]>().mockResolvedValue(describe());
-    const getLimits = createRelayLimits({ getRelayInfo, listenRefreshed });
+    const limits = createRelayLimits({ getRelayInfo, listenRefreshed });
     const count = async (info?: RelayInfoRecord) => {
       if (info) listenRefreshed.mock.calls[0]?.[0](info);
-      const { pool, last, handlers } = setUp((socket) => socket.open(), getLimits);
+      const { pool, last, handlers } = setUp((socket) => socket.open(), limits);
       for (let each = 0; each < 25; each++) pool.getRelay(URL).subscribe([{ kinds: [1] }], handlers);
       await settle();
       return last().openIds.length;
@@ -324,8 +324,8 @@ describe("one relay", () => {
 
   test("gets no event that it names as too large, and one that ends the connection is called so", async () => {
     const maxEventLength = vi.fn(() => Number.POSITIVE_INFINITY);
-    const getLimits = () => ({ ...CAUTIOUS_LIMITS, maxEventLength: maxEventLength() });
-    const { pool, last } = setUp((socket) => socket.open(), getLimits);
+    const get = () => ({ ...CAUTIOUS_LIMITS, maxEventLength: maxEventLength() });
+    const { pool, last } = setUp((socket) => socket.open(), { ...NOTHING_KNOWN, get });
     const publish = () => pool.getRelay(URL).publish(createNote("x".repeat(140_000)));
     const tooLarge = "Probably too large for this relay (138 KB)";
     const dropped = expect(publish()).rejects.toThrow(tooLarge);
@@ -480,6 +480,23 @@ describe("a subscription to many relays", () => {
       expect(ongap.mock.calls.flat()).toEqual(gaps);
     },
   );
+
+  test.each([
+    ["all that the relay sends at a time", 20, [1]],
+    ["all that it has", 500, []],
+  ])("asks a relay how many events it sends when twenty have come: %s", async (_name, max_limit, gaps) => {
+    const info = { url: URL, shortUrl: "", supported_nips: [1], limitation: { max_limit } };
+    const limits = createRelayLimits({ getRelayInfo: async () => info, listenRefreshed: () => () => {} });
+    const { pool, last } = setUp((socket) => socket.open(), limits);
+    const ongap = vi.fn();
+    subscribeToRelays(pool, [URL], [{ kinds: [1], limit: 200 }], { ongap });
+    await settle();
+    const [id] = last().subscriptionIds;
+    for (let time = 20; time > 0; time--) last().say("EVENT", id, createNote("", time));
+    last().say("EOSE", id);
+    await settle();
+    expect(ongap.mock.calls.flat()).toEqual(gaps);
+  });
 
   test("knows of no gap below events that nobody has asked for", async () => {
     const { pool, last } = setUp((socket) => socket.open());

@@ -2,13 +2,12 @@ import { normalizeUrl } from "../util/url.ts";
 import { isInsecureUrl, isWebsocketUrl } from "../util/urlTests.ts";
 import { watchNetworkState } from "./networkWatch.ts";
 import { RelayConnection } from "./relayConnection.ts";
-import { CAUTIOUS_LIMITS } from "./relayLimits.ts";
+import { type KnownLimits, NOTHING_KNOWN } from "./relayLimits.ts";
 import type { RelayHandle, RelaySource } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
 import { type SignatureChecks, sharedSignatureChecks } from "./signatures/signatureChecks.ts";
 import { DialQueue } from "./sockets/dialQueue.ts";
 import { takeEarlySocket } from "./sockets/earlySocket.ts";
-import type { RelayLimits } from "./sockets/relayRequests.ts";
 import { RelaySocket, type Socket } from "./sockets/relaySocket.ts";
 import { WorkerSockets } from "./sockets/workerSockets.ts";
 
@@ -23,8 +22,7 @@ export interface RelayPoolOptions {
     url: string,
   ) => Socket;
   signatureChecks?: Pick<SignatureChecks, "check" | "prepare">;
-  /** What a relay takes that has so many subscriptions. */
-  getLimits?: ((url: string, subscriptionCount: number) => RelayLimits) | undefined;
+  limits?: KnownLimits | undefined;
 }
 
 /** The relays that the page is connected to itself. */
@@ -34,7 +32,7 @@ export class RelayPool implements RelaySource {
   readonly #dialQueue = new DialQueue();
   readonly #signatureChecks: Pick<SignatureChecks, "check" | "prepare">;
   readonly #createSocket: (url: string) => Socket;
-  readonly #getLimits: (url: string, subscriptionCount: number) => RelayLimits;
+  readonly #limits: KnownLimits;
   #healthCheckPromise: Promise<void> | undefined;
   #networkOnline = true;
   #allowInsecure: boolean;
@@ -42,8 +40,8 @@ export class RelayPool implements RelaySource {
 
   constructor(options: RelayPoolOptions = {}) {
     this.#allowInsecure = options.allowInsecure ?? false;
-    const { websocketImplementation: GivenSocket, getLimits = () => CAUTIOUS_LIMITS } = options;
-    this.#getLimits = getLimits;
+    const { websocketImplementation: GivenSocket, limits = NOTHING_KNOWN } = options;
+    this.#limits = limits;
     if (!GivenSocket) workerSockets.prepare();
     this.#createSocket = (url) =>
       GivenSocket ? new GivenSocket(url) : (takeEarlySocket(url) ?? workerSockets.create(url));
@@ -71,7 +69,7 @@ export class RelayPool implements RelaySource {
           checkEvent: (event) => this.#signatureChecks.check(event),
           dialQueue: this.#dialQueue,
           createSocket: this.#createSocket,
-          getLimits: (count) => this.#getLimits(relayUrl, count),
+          getLimits: (count) => this.#limits.get(relayUrl, count),
         }),
       onIdle: () => {
         if (this.#relays.get(relayUrl) === relay) this.#relays.delete(relayUrl);
@@ -81,12 +79,16 @@ export class RelayPool implements RelaySource {
     return relay;
   }
 
+  learnLimits(url: string): Promise<void> {
+    return this.#limits.learn(normalizeUrl(url));
+  }
+
   getMaxLimit(url: string): number {
-    return this.#getLimits(normalizeUrl(url), 0).maxLimit;
+    return this.#limits.get(normalizeUrl(url), 0).maxLimit;
   }
 
   getMaxEventSize(url: string): number {
-    return this.#getLimits(normalizeUrl(url), 0).maxEventLength;
+    return this.#limits.get(normalizeUrl(url), 0).maxEventLength;
   }
 
   setAllowInsecure(allowInsecure: boolean): void {

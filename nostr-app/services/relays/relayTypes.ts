@@ -46,6 +46,8 @@ export interface RelayHandle {
 export interface RelaySource {
   ensureRelay(url: string): Promise<RelayHandle>;
   getRelay(url: string): RelayHandle;
+  /** Asks a relay for its own limits, unless it has told them. Ends when it has answered, or can't. */
+  learnLimits(url: string): Promise<void>;
   /** How many events a relay sends at most to one question, as far as that is known. */
   getMaxLimit(url: string): number;
   /** Bytes of the largest event that a relay takes, as far as that is known. */

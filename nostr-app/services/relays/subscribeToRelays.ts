@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
-import { GapWatch } from "./gapWatch.ts";
+import { afterFirstNotes } from "../util/firstNotes.ts";
+import { type AnswerEnd, GapWatch } from "./gapWatch.ts";
 import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./relayTypes.ts";
 import { noteSilence } from "./silence.ts";
 
@@ -26,7 +27,7 @@ export interface RelaysHandlers
   onresume?: () => void;
   /**
    * A relay has sent as much as it was asked for, and all of it is newer than what it had sent before. Events from before
-   * `completeFrom`, in seconds, may be missing.
+   * `completeFrom`, in seconds, may be missing. Comes later when the relay has to be asked how many it sends at a time.
    */
   ongap?: (completeFrom: number) => void;
   onclose?: (url: string, reason: string) => void;
@@ -113,6 +114,20 @@ export function subscribeToRelays(
     handlers.oneose?.(eosedCount === states.size);
   }
 
+  function tellOfGap(url: string, { findGap, isDoubtful }: AnswerEnd): void {
+    const tell = () => {
+      const completeFrom = findGap();
+      if (completeFrom && !isClosed) handlers.ongap?.(completeFrom);
+      return completeFrom !== undefined;
+    };
+    const isTold = tell();
+    if (!isTold && isDoubtful && handlers.ongap) {
+      void afterFirstNotes()
+        .then(() => pool.learnLimits(url))
+        .then(tell);
+    }
+  }
+
   function markClosed(url: string, state: RelaySubState, reason: string): void {
     markEose(state);
     if (state.closed || isClosed) return;
@@ -154,8 +169,7 @@ export function subscribeToRelays(
             return;
           }
           state.isAnswered ||= isAnswer;
-          const completeFrom = isAnswer && state.gaps.end();
-          if (completeFrom) handlers.ongap?.(completeFrom);
+          if (isAnswer) tellOfGap(url, state.gaps.end());
           if (isAnswer && !state.eosed) handlers.onanswer?.(url);
           markEose(state);
         },
