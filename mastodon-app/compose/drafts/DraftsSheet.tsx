@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "preact/hooks";
+import { useSnapshot } from "valtio";
 import { t } from "../../core/i18n/t.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -32,6 +33,7 @@ export function DraftsSheet({ onClose }: DraftsSheetProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("loading");
   const [drafts, setDrafts] = useState<DraftRecord[]>([]);
   const loads = useRef(new LatestRun());
+  const { reloadDrafts } = useSnapshot(states);
   const isLoading = state === "loading";
 
   async function reload() {
@@ -46,10 +48,8 @@ export function DraftsSheet({ onClose }: DraftsSheetProps) {
     }
   }
 
-  useEffect(() => {
-    void reload();
-    return () => loads.current.close();
-  }, []);
+  useEffect(() => () => loads.current.close(), []);
+  useEffect(() => void reload(), [reloadDrafts]);
 
   async function reopen(draft: DraftRecord) {
     // It says that a post is open, and leaves that one alone.

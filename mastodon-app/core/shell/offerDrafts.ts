@@ -16,6 +16,7 @@ export function offerDrafts(): void {
 
 /** Shows the drafts, unless somebody has begun something else by now: that isn't covered while they type. */
 export function showUnsentDrafts(): void {
+  if (states.showDrafts) return;
   if (isSheetOpen() || document.activeElement?.matches("input, textarea")) offerDrafts();
   else states.showDrafts = true;
 }

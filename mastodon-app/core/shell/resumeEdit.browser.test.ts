@@ -2,14 +2,17 @@ import { afterEach, expect, it, vi } from "vitest";
 import { initClient } from "../api/clients.ts";
 import { stubServer } from "../api/testServer.ts";
 import { states } from "../state/states.ts";
-import { getDraftLockName, getEditKey } from "../state/unsentDrafts.ts";
+import { getDraftLockName, getEditKey, getUnsentDraftKeys } from "../state/unsentDrafts.ts";
 import { getCurrentAccountKey } from "../storage/accounts.ts";
+import { db } from "../storage/databases.ts";
 import { createAccount } from "../storage/testStorage.ts";
 import { resumeEdit } from "./resumeEdit.ts";
 
 afterEach(() => {
   vi.unstubAllGlobals();
   states.showCompose = false;
+  states.showDrafts = false;
+  void db.drafts.clear();
   sessionStorage.clear();
   localStorage.clear();
 });
@@ -26,4 +29,24 @@ it("a copy of a tab never brings back an edit that the other one has gone on wit
   sessionStorage.setItem(getEditKey("7"), JSON.stringify({ uid: "u", status: "Half a sent" }));
   await resumeEdit();
   expect(states.showCompose).toMatchObject({ editStatus: { id: "7" } });
+});
+
+it("an interrupted edit whose post was deleted on another device is found among the drafts", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-1-a.example" });
+  stubServer(() => null);
+  vi.stubGlobal("alert", vi.fn());
+  const mediaAttachments = [
+    { uid: "old", id: "70", type: "image", url: "https://a.example/old.png" },
+    { uid: "new", id: null, type: "image/png", size: 9 },
+  ];
+  const text = { uid: "u", status: "Words of an evening", seen: [{ status: "Words" }], mediaAttachments };
+  sessionStorage.setItem(getEditKey("7"), JSON.stringify(text));
+  await resumeEdit();
+  expect(await getUnsentDraftKeys()).toEqual(["1@a.example#u"]);
+  expect(await db.drafts.get("1@a.example#u")).toMatchObject({
+    draftStatus: { status: "Words of an evening", mediaAttachments: [{ uid: "new" }] },
+  });
+  expect(states).toMatchObject({ showDrafts: true, showCompose: false });
+  expect(sessionStorage.getItem(getEditKey("7"))).toBeNull();
 });

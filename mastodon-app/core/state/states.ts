@@ -92,6 +92,7 @@ export interface States {
   reloadStatusPage: number;
   reloadGenericAccounts: { id: string | null; counter: number };
   reloadScheduledPosts: number;
+  reloadDrafts: number;
   /** Grows with each change of the user's lists in this page. */
   listChanges: number;
   /** When the user has last changed a filter in this page; 0 when never. Lists from before were judged by others. */
@@ -215,6 +216,7 @@ export const states = proxy<States>({
   reloadStatusPage: 0,
   reloadGenericAccounts: { id: null, counter: 0 },
   reloadScheduledPosts: 0,
+  reloadDrafts: 0,
   listChanges: 0,
   filtersChangedAt: 0,
   composerState: {},

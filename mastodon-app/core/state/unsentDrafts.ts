@@ -3,6 +3,7 @@ import { db } from "../storage/databases.ts";
 import { listUnsentTexts, unsentTexts } from "../storage/unsentTexts.ts";
 import { attempt } from "../util/attempt.ts";
 import { isRecord } from "../util/isRecord.ts";
+import { states } from "./states.ts";
 
 /** Names the lock that an open composer holds for its draft, in all tabs. */
 export const getDraftLockName = (draftKey: string) => `draft ${draftKey}`;
@@ -41,4 +42,23 @@ export async function getUnsentDraftKeys(): Promise<string[]> {
   const keys = (await db.drafts.keys()).map(String).filter((key) => key.startsWith(`${account}#`));
   const held = await getHeldDraftLocks();
   return keys.filter((key) => !held.includes(getDraftLockName(key)));
+}
+
+/** An interrupted edit whose post is gone becomes a draft of its own, without the files that went with the post. */
+export async function keepLostEdit(postID: string): Promise<void> {
+  const kept = unsentTexts.getJSON(getEditKey(postID), isRecord);
+  if (!kept) return;
+  const { seen, mediaAttachments, ...draft } = kept;
+  const files = Array.isArray(mediaAttachments) ? mediaAttachments : [];
+  const key = `${getCurrentAccountKey()}#${draft.uid}`;
+  await db.drafts.set(key, {
+    key,
+    replyTo: null,
+    draftStatus: { ...draft, mediaAttachments: files.filter((file) => isRecord(file) && file.size) },
+    quote: null,
+    state: "unsaved",
+    updatedAt: Date.now(),
+  });
+  unsentTexts.del(getEditKey(postID));
+  states.reloadDrafts++;
 }
