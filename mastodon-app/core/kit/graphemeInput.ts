@@ -35,6 +35,12 @@ export class GraphemeInput extends HTMLElement {
     this.#control = null;
   }
 
+  /** Lets a text in that is longer than the limit, to be shortened by hand. */
+  makeRoom(text: string): void {
+    this.#limit = getRoom(this.#limit, text);
+    this.setAttribute("maxlength", String(this.#limit));
+  }
+
   readonly #count = (event: Event): void => {
     const control = this.#control;
     // An input method changes its text again before it is done.

@@ -37,3 +37,25 @@ it("what was typed when a phone ended the page comes back, and takes nothing fro
   const labels = page.getByLabelText("Label").elements() as HTMLInputElement[];
   expect(labels.map(({ value }) => value)).toEqual(["Ship", "Harbour"]);
 });
+
+it("what was being changed here and on another device at once is there in both versions, also after a second end", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  const field = (name: string) => ({ name, value: "x" });
+  let source = { note: "Rows a boat", fields: [field("Boat"), field("Pier")] };
+  stubServer(() => ({ id: "1", display_name: "Oda", source }));
+  const open = () => draw(<EditProfileSheet onClose={() => {}} />);
+  open();
+  const written = `${"Rows a boat, often. ".repeat(20)}Every day.`;
+  await page.getByLabelText("Bio").fill(written);
+  await page.getByLabelText("Label").first().fill("Big boat");
+  endPage();
+  const elsewhere = "Sails. ".repeat(20).trim();
+  source = { note: elsewhere, fields: [field("Boat"), field("Harbour")] };
+  for (let end = 0; end < 2; end++) {
+    open();
+    await expect.element(page.getByLabelText("Bio")).toHaveValue(`${elsewhere}\n${written}`);
+    const labels = page.getByLabelText("Label").elements() as HTMLInputElement[];
+    expect(labels.map(({ value }) => value)).toEqual(["Big boat", "Pier", "Harbour"]);
+    endPage();
+  }
+});

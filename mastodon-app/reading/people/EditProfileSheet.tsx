@@ -9,14 +9,14 @@ import { getRoom } from "../../core/kit/graphemeInput.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
-import { readKeptTexts, useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
+import { readKeptTexts, readSeenTexts, useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { EmptyState } from "../lists/EmptyState.tsx";
 import { useLoaded } from "../lists/useLoaded.ts";
 import { isPresent } from "./banner.ts";
 import { ProfileFieldRow } from "./ProfileFieldRow.tsx";
 import { ProfilePictureField } from "./ProfilePictureField.tsx";
-import { getProfileChanges, type Profile } from "./profileChanges.ts";
+import { getProfileChanges, type Profile, readFields } from "./profileChanges.ts";
 import "../../core/kit/graphemeInput.css";
 import "../../core/kit/sheets/sheetForm.css";
 import "./people.css";
@@ -122,14 +122,22 @@ const nextLocalKey = () => rowCount++;
 
 const KEPT_NAME = "profile";
 
-/** As many as there were when a phone ended the page while they were being changed; their texts come back by themselves. */
+/**
+ * As many as there were when a phone ended the page while they were being changed; their texts come back by themselves. Below
+ * them stands what another device has written since.
+ */
 function startRows({ fields }: Profile): Row[] {
-  const kept = Object.keys(readKeptTexts(KEPT_NAME) ?? {}).filter((name) => name.endsWith("][name]"));
-  const count = kept.length || fields.length;
-  return Array.from({ length: count }, (_, index) => {
-    const { name = "", value = "" } = fields[index] ?? {};
-    return { key: nextLocalKey(), name, value };
-  });
+  const keptTexts = Object.entries(readKeptTexts(KEPT_NAME) ?? {});
+  const count = keptTexts.filter(([name]) => name.endsWith("][name]")).length;
+  const known = [keptTexts, Object.entries(readSeenTexts(KEPT_NAME) ?? {})].flatMap(readFields);
+  const isNews = ({ name, value }: Profile["fields"][number]) =>
+    !known.some((row) => row.name === name.trim() && row.value === value.trim());
+  const rows = Array.from({ length: count }, (_, index) => fields[index]);
+  return (count > 0 ? [...rows, ...fields.filter(isNews)] : fields).map((row) => ({
+    key: nextLocalKey(),
+    name: row?.name ?? "",
+    value: row?.value ?? "",
+  }));
 }
 
 interface ProfileFormProps extends EditProfileSheetProps {

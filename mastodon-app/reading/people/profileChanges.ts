@@ -16,7 +16,7 @@ export interface Profile {
 const FIELD_NAME = /^fields_attributes\[(\d+)\]\[(name|value)\]$/;
 
 /** The rows that hold something, in the order in which they stand. */
-export function readFields(data: FormData): Field[] {
+export function readFields(data: Iterable<[name: string, text: unknown]>): Field[] {
   const rows: { name: string; value: string }[] = [];
   for (const [key, text] of data) {
     const [, position, part] = key.match(FIELD_NAME) ?? [];

@@ -4,6 +4,7 @@ import { getCurrentAccountKey } from "../../storage/accounts.ts";
 import { unsentTexts } from "../../storage/unsentTexts.ts";
 import { attempt } from "../../util/attempt.ts";
 import { isRecord } from "../../util/isRecord.ts";
+import type { GraphemeInput } from "../graphemeInput.ts";
 import { TypedTextContext } from "./typedText.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -18,6 +19,7 @@ const isBox = (field: Field): field is HTMLInputElement =>
 const getFieldName = (field: Field) => (isBox(field) ? `${field.name} ${field.value}` : field.name);
 
 const getKey = (name: string) => `texts ${attempt(getCurrentAccountKey)} ${name}`;
+const getSeenKey = (name: string) => `${getKey(name)} seen`;
 
 /** "fields[0][name]" and "fields[1][name]" belong together: rows can change places. */
 const getGroup = (name: string) => name.split("[")[0] ?? "";
@@ -40,6 +42,8 @@ function putBack(field: Field, kept: unknown): void {
     field.checked = kept;
   } else {
     if (typeof kept !== "string" || kept === field.value) return;
+    // Two texts may be longer than one is allowed to be; none is cut off.
+    field.closest<GraphemeInput>("grapheme-input")?.makeRoom(kept);
     field.value = kept;
   }
   for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
@@ -47,6 +51,15 @@ function putBack(field: Field, kept: unknown): void {
 
 /** What somebody had changed in the fields of a form, by their names, when the page ended around it */
 export const readKeptTexts = (name: string) => unsentTexts.getJSON(getKey(name), isRecord);
+
+/** What had stood in that form before */
+export const readSeenTexts = (name: string) => unsentTexts.getJSON(getSeenKey(name), isRecord);
+
+/** Another device may have written into a text that was being changed here: both are there then, to choose from. */
+function joinTexts(now: unknown, seen: unknown, kept: unknown): unknown {
+  if (typeof now !== "string" || typeof seen !== "string" || typeof kept !== "string") return kept;
+  return now.trim() && now !== seen && !kept.includes(now) ? `${now}\n${kept}` : kept;
+}
 
 /**
  * For a form in a sheet: phones end hidden pages without a word, and what was typed is there again when the same form is opened
@@ -63,19 +76,24 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
         getFields().map((field) => [getFieldName(field), isBox(field) ? field.checked : field.value]),
       );
     const kept = readKeptTexts(name) ?? {};
+    const seenThen = readSeenTexts(name) ?? {};
+    const shown = getValues();
     // What was kept once is kept again when the page ends once more.
-    const start = Object.fromEntries(
-      Object.entries(getValues()).filter(([field]) => !Object.hasOwn(kept, field)),
-    );
-    for (const field of getFields()) putBack(field, kept[getFieldName(field)]);
+    const start = Object.fromEntries(Object.entries(shown).filter(([field]) => !Object.hasOwn(kept, field)));
+    for (const field of getFields()) {
+      const text = kept[getFieldName(field)];
+      const isLong = field instanceof HTMLTextAreaElement;
+      putBack(field, isLong ? joinTexts(field.value, seenThen[field.name], text) : text);
+    }
     const keep = () => {
       if (document.visibilityState === "visible" || !typedText?.isPresent()) return;
       unsentTexts.setJSON(getKey(name), findChanged(getValues(), start));
+      unsentTexts.setJSON(getSeenKey(name), { ...seenThen, ...shown });
     };
     document.addEventListener("visibilitychange", keep);
     return () => {
       document.removeEventListener("visibilitychange", keep);
-      unsentTexts.del(getKey(name));
+      for (const key of [getKey(name), getSeenKey(name)]) unsentTexts.del(key);
     };
   }, []);
 
