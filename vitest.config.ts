@@ -29,7 +29,7 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
     test: {
       name: getProjectName(client, "browser"),
       ...patience,
-      setupFiles: [patience.setupFiles, "./tools/emptyStorage.ts"],
+      setupFiles: [patience.setupFiles, "./tools/emptyStorage.ts", "./tools/steadyFrame.ts"],
       retry: 2,
       include: [`${name}-app/**/*.browser.test.{ts,tsx}`],
       exclude,
