@@ -32,6 +32,7 @@ export {
   fetchFromServer,
   InvalidAuthUrlError,
   ServerUnreachableError,
+  SignInNotOfferedError,
   TokenRefreshError,
 } from "./oauth/errors.ts";
 export {

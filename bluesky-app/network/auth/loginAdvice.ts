@@ -1,6 +1,6 @@
 import { TimeoutError } from "../../core/utils.ts";
 import { HandleNotFoundError } from "../atproto.ts";
-import { ServerUnreachableError } from "../oauth.ts";
+import { ServerUnreachableError, SignInNotOfferedError } from "../oauth.ts";
 import { AuthError, InvalidUsernameError, LoginFailedError } from "./errors.ts";
 import { isStorageFull, STORAGE_FULL_MESSAGE } from "./signInFailure.ts";
 
@@ -46,6 +46,9 @@ export function getLoginErrorAdvice(error: unknown, typedUsername = ""): string 
   }
   if (error instanceof ServerUnreachableError) {
     return "Your account's server isn't answering. Try again in a few minutes.";
+  }
+  if (error instanceof SignInNotOfferedError) {
+    return "Your account's server doesn't offer the kind of sign-in that this app needs.";
   }
   if (error instanceof TimeoutError) return "The answer took too long. Try again in a moment.";
   // The platform reports every request that never got an answer this way.

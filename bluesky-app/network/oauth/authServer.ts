@@ -1,7 +1,7 @@
 import { readEnv } from "../../core/env.ts";
 import { formatErrorBody, readErrorBody, type SessionResponse } from "./answers.ts";
 import type { DPoPRequests } from "./dpopRequests.ts";
-import { fetchFromServer, ServerUnreachableError } from "./errors.ts";
+import { fetchFromServer, ServerUnreachableError, SignInNotOfferedError } from "./errors.ts";
 
 export const CLIENT_ASSERTION_TYPE = "urn:ietf:params:oauth:client-assertion-type:jwt-bearer";
 
@@ -34,17 +34,21 @@ export function readTokenResponse(body: unknown): TokenResponse {
   return { ...tokens, access_token, expires_in: Number(expires_in) || USUAL_TOKEN_LIFE_SECONDS };
 }
 
+/** Older servers, and some of other makes, have no such document. */
+const describeRefusal = ({ status }: Response, message: string): Error =>
+  status === 404 ? new SignInNotOfferedError(message) : new ServerUnreachableError(message);
+
 export async function fetchResourceServerMetadata(
   pdsUrl: string,
 ): Promise<{ authorization_servers?: unknown }> {
   const response = await fetchFromServer(new URL("/.well-known/oauth-protected-resource", pdsUrl));
-  if (!response.ok) throw new ServerUnreachableError("Failed to fetch resource server metadata");
+  if (!response.ok) throw describeRefusal(response, "Failed to fetch resource server metadata");
   return response.json();
 }
 
 export async function fetchAuthServerMetadata(authServerUrl: string): Promise<AuthServerMetadata> {
   const response = await fetchFromServer(new URL("/.well-known/oauth-authorization-server", authServerUrl));
-  if (!response.ok) throw new ServerUnreachableError("Failed to fetch auth server metadata");
+  if (!response.ok) throw describeRefusal(response, "Failed to fetch auth server metadata");
   return response.json();
 }
 

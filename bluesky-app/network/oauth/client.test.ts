@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { decodeBase64Url } from "../../core/utils.ts";
 import { FakeStorage, json, type SentRequest, stubNetwork } from "../auth/testKit.ts";
+import { getLoginErrorAdvice } from "../auth.ts";
 import { OauthClient } from "./client.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { InvalidAuthUrlError } from "./errors.ts";
@@ -141,6 +142,18 @@ test("a sign-in that can't begin says why, and leaves no record behind", async (
   stubAuthServer({ document: { ...metadata, issuer: `${ISSUER}/` } });
   await expect(begin()).rejects.toThrow("Issuer mismatch");
   expect(store.length).toBe(0);
+});
+
+test.each([
+  [404, /doesn't offer/],
+  [502, /isn't answering/],
+])("a server that answers %i to the question how to sign in", async (status, advice) => {
+  vi.stubGlobal("navigator", { onLine: true });
+  stubNetwork(() => json({}, status));
+  const failure = await createClient()
+    .getAuthorizationUrl("ana.example.com")
+    .catch((error) => error);
+  expect(getLoginErrorAdvice(failure)).toMatch(advice);
 });
 
 test.each([

@@ -14,7 +14,7 @@ import {
 import { AuthServer, fetchAuthServerMetadata, fetchResourceServerMetadata } from "./authServer.ts";
 import { type DPoPKeypair, loadOrGenerateDPoPKeypair } from "./dpopKeys.ts";
 import { DPoPRequests } from "./dpopRequests.ts";
-import { InvalidAuthUrlError } from "./errors.ts";
+import { InvalidAuthUrlError, SignInNotOfferedError } from "./errors.ts";
 import {
   readInFlightRecord,
   removeInFlightRecord,
@@ -89,7 +89,8 @@ export class OauthClient {
     const { authorization_servers: authServers } = await fetchResourceServerMetadata(identity.pds);
     const authServerUrl: unknown =
       Array.isArray(authServers) && authServers.length === 1 ? authServers[0] : null;
-    if (typeof authServerUrl !== "string") throw new Error("Expected exactly one authorization server");
+    if (typeof authServerUrl !== "string")
+      throw new SignInNotOfferedError("Expected exactly one authorization server");
     const authServerMetadata = await fetchAuthServerMetadata(authServerUrl);
     // Else a server could have client assertions made out to another one (RFC 8414 section 3.3).
     if (authServerMetadata.issuer !== undefined && authServerMetadata.issuer !== authServerUrl) {

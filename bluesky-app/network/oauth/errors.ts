@@ -11,6 +11,9 @@ export class TokenRefreshError extends Error {
 /** The account is known, but the server that keeps it, or signs it in, gives no useful answer. */
 export class ServerUnreachableError extends Error {}
 
+/** The account's server answers, but has no sign-in by OAuth, or none that this client can use. */
+export class SignInNotOfferedError extends Error {}
+
 /** Sends a request to an account's server; one that never got an answer names the server as the cause. */
 export async function fetchFromServer(url: string | URL, options?: RequestInit): Promise<Response> {
   try {
