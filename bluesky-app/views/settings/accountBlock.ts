@@ -111,8 +111,10 @@ export class AccountBlock extends ReactiveStore {
     if (untrack(() => this.$otherAccounts.get())?.length === 0) this.$accountSwitcherExpanded.set(false);
   }
 
-  #getHandle({ did, handle }: AccountEntry): string | undefined {
-    return handle || this.$otherAccountProfiles.get().get(did)?.handle;
+  /** The account may have been renamed since it signed in here. */
+  #getHandle({ did, handle }: AccountEntry): string | null {
+    const profile = this.$otherAccountProfiles.get().get(did);
+    return profile && (hasValidHandle(profile) || !handle) ? profile.handle : handle;
   }
 
   #openMenu(event: Event, account: AccountEntry): void {

@@ -104,8 +104,10 @@ test("an account that needs it signs in again, also without a stored name", asyn
 
 test("the last other account goes, though the push service does not answer", async () => {
   const push = { unregisterAccount: vi.fn().mockRejectedValue(new Error("gone")) };
-  const { removeAccount, switchAccount } = await openSettings([entry("b")], { push });
+  const renamed = entry("b", { handle: "former.example" });
+  const { removeAccount, switchAccount } = await openSettings([renamed], { push });
   await userEvent.click(button("Switch account"));
+  await expect.element(page.getByText("b.example")).toBeVisible();
   await userEvent.click(button("Account actions"));
   await userEvent.click(page.getByText("Remove account"));
   await expect.element(page.getByText("Remove @b.example from this device?")).toBeVisible();
