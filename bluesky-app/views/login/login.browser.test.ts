@@ -104,6 +104,7 @@ test.each([
   ["@ana.example.com", "ana.example.com"],
   [" ana.example.com ", "ana.example.com"],
   ["＠ａｎａ。example．com", "ana.example.com"],
+  ["Müller.example", "xn--mller-kva.example"],
 ])("%j signs in as %j", async (typed, handle) => {
   const { login } = await open({ accounts: [], query: { returnTo: "//evil.example" } });
   await signIn(typed);

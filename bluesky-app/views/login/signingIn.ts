@@ -28,10 +28,16 @@ const cleanName = (typed: string): string =>
     .replace(/\p{Cf}/gu, "")
     .trim();
 
+/** The network knows "müller.example" by the letters that stand for it in addresses. */
+function encodeDomain(domain: string): string {
+  const isForeign = /\P{ASCII}/u.test(domain) && !domain.includes("@") && URL.canParse(`https://${domain}`);
+  return isForeign ? new URL(`https://${domain}`).hostname : domain;
+}
+
 /** A username without a domain is one under the network's own. */
 function completeHandle(typed: string): string {
   const handle = typed.includes(".") ? typed : `${typed}.${DEFAULT_HANDLE_DOMAIN}`;
-  return handle.startsWith("@") ? handle.slice(1) : handle;
+  return encodeDomain(handle.startsWith("@") ? handle.slice(1) : handle);
 }
 
 interface Dependencies {
