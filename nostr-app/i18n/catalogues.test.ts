@@ -80,16 +80,28 @@ test("Persian words keep the sign that parts them without a space", async () => 
   expect(catalogue?.Notes).toBe("یادداشت\u200cها");
 });
 
+const client = join(import.meta.dirname, "..");
+const codePaths = readdirSync(client, { recursive: true, encoding: "utf8" }).filter(
+  (path) => /\.tsx?$/.test(path) && !/node_modules|i18n|\.test\.|test[A-Z]/.test(path),
+);
+
 test("translators know every text that a screen looks up", () => {
-  const client = join(import.meta.dirname, "..");
-  const paths = readdirSync(client, { recursive: true, encoding: "utf8" }).filter(
-    (path) => /\.tsx?$/.test(path) && !/node_modules|i18n|\.test\.|test[A-Z]/.test(path),
-  );
-  const lookUps = paths.flatMap((path) => [
+  const lookUps = codePaths.flatMap((path) => [
     ...readFileSync(join(client, path), "utf8").matchAll(/\b(?:t|lookupMessage)\(\s*("(?:[^"\\]|\\.)+")/g),
   ]);
   const keys = new Set(lookUps.map(([, literal = ""]): string => JSON.parse(literal)));
   const known = new Set([...listKeys(), ...pluralKeys]);
   expect(keys.size).toBeGreaterThan(500);
   expect([...keys].filter((key) => !known.has(key))).toEqual([]);
+});
+
+test("translators know how each failure of the user's lists begins", () => {
+  const known = new Set(listKeys());
+  const literals = codePaths
+    .filter((path) => path.startsWith("providers"))
+    .flatMap((path) => readFileSync(join(client, path), "utf8").split("\n"))
+    .filter((line) => !/console\.|new Error/.test(line))
+    .flatMap((line) => Array.from(line.matchAll(/"(Failed to [^"]+)"/g), ([, text = ""]) => text));
+  expect(literals.length).toBeGreaterThan(20);
+  expect(literals.filter((text) => !known.has(text))).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import { BookmarkList } from "nostr-tools/kinds";
 import { type ReactNode, useMemo } from "react";
+import { lookupMessage } from "../i18n/lookupMessage.ts";
 import { createBookmarkDraftEvent } from "../services/events/listDrafts.ts";
 import { buildListTag, isListTagOf } from "../services/events/listedEvents.ts";
 import { type Bookmarks, BookmarksContext } from "./contexts/BookmarksContext.ts";
@@ -24,7 +25,7 @@ export function BookmarksProvider({ children }: { children: ReactNode }) {
           update: nostr.updateBookmarkListEvent,
         });
       } catch (error) {
-        showFailure(whatFailed, error);
+        showFailure(lookupMessage(whatFailed), error);
       }
     }
     return {

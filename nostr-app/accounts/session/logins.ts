@@ -37,7 +37,7 @@ function readKey(text: string): Uint8Array {
   } catch {
     // Told below.
   }
-  throw new Error("invalid nsec or hex");
+  throw new Error(lookupMessage("invalid nsec or hex"));
 }
 
 /** All ways to bring an account to this device. */
@@ -97,7 +97,7 @@ export function createLogins(deps: LoginDeps): Logins {
     const bunker = signer.getBunkerUrl();
     if (!isValidPubkey(pubkey) || !bunker) {
       signer.close();
-      throw new Error("Invalid bunker");
+      throw new Error(lookupMessage("Invalid bunker"));
     }
     keepRemoteSigner(signer);
     const account: Account = {

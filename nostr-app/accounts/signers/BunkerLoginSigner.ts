@@ -1,6 +1,7 @@
 import { hexToBytes } from "@noble/hashes/utils.js";
 import { BunkerSigner } from "nostr-tools/nip46";
 import { generateSecretKey } from "nostr-tools/pure";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { type Signer, UnreachableSignerError } from "../../services/client/signer.ts";
 import { parseBunkerInput } from "./bunkerPointer.ts";
 import { RemoteSigner } from "./RemoteSigner.ts";
@@ -28,7 +29,7 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
     pubkey?: string,
   ): Promise<string> {
     const pointer = await parseBunkerInput(input);
-    if (!pointer) throw new Error("Invalid bunker");
+    if (!pointer) throw new Error(lookupMessage("Invalid bunker"));
     this.client = BunkerSigner.fromBunker(this.clientSecretKey, pointer, this.clientOptions);
     if (!isConnecting) {
       this.pubkey = pubkey ?? pointer.pubkey;
@@ -36,13 +37,13 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
     }
     try {
       let refusal: unknown;
-      await this.askWithin(timeout, "Bunker connect timeout", (client) => client.connect()).catch(
-        (error: unknown) => {
-          // Many take each secret once only, and have let this client in when nobody waited any more.
-          if (!this.#hasAskedBefore || error instanceof UnreachableSignerError) throw error;
-          refusal = error;
-        },
-      );
+      await this.askWithin(timeout, lookupMessage("Bunker connect timeout"), (client) =>
+        client.connect(),
+      ).catch((error: unknown) => {
+        // Many take each secret once only, and have let this client in when nobody waited any more.
+        if (!this.#hasAskedBefore || error instanceof UnreachableSignerError) throw error;
+        refusal = error;
+      });
       return await this.getPublicKey().catch((error: unknown) => {
         // Of two answers the first one says why.
         throw refusal ?? error;
@@ -54,7 +55,7 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
   }
 
   async getPublicKey(timeout = BUNKER_TIMEOUT): Promise<string> {
-    this.pubkey ??= await this.askWithin(timeout, "Bunker getPublicKey timeout", (client) =>
+    this.pubkey ??= await this.askWithin(timeout, lookupMessage("Bunker getPublicKey timeout"), (client) =>
       client.getPublicKey(),
     );
     return this.pubkey;

@@ -44,5 +44,5 @@ export async function decryptKey(ncryptsec: string, password: string): Promise<U
   if ("key" in answer) return answer.key;
   const isPasswordWrong = "error" in answer && answer.error === "invalid tag";
   // The library's other messages repeat the code.
-  throw new Error(isPasswordWrong ? lookupMessage("Incorrect password") : "invalid ncryptsec");
+  throw new Error(lookupMessage(isPasswordWrong ? "Incorrect password" : "invalid ncryptsec"));
 }

@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { PublishError } from "../../services/client/publishing.ts";
 import type { EventSigner } from "../../services/client/signer.ts";
 import type { DmMessage, Rumor, WrappedMessage } from "../../services/database/records.ts";
@@ -59,7 +60,7 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
 
   async function getRecipientKey(peer: string): Promise<string> {
     const encryptionPubkey = await getRecipientEncryptionPubkey(peer);
-    if (!encryptionPubkey) throw new Error("Recipient does not have encryption key published");
+    if (!encryptionPubkey) throw new Error(lookupMessage("Recipient does not have encryption key published"));
     return encryptionPubkey;
   }
 

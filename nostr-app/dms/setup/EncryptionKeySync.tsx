@@ -7,6 +7,7 @@ import { showFailure } from "../../providers/showFailure.ts";
 import { toast } from "../../providers/toast.ts";
 import { KEY_SYNC_RETRY_SECONDS } from "../../services/constants/limits.ts";
 import { clientService, localStorageService } from "../../services/singletons.ts";
+import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { listenOnline } from "../../services/util/online.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
@@ -26,7 +27,7 @@ type Phase =
   | { name: "loading" }
   | { name: "success" }
   | { name: "publishing" | "waiting"; clientPubkey: string }
-  | { name: "error"; message: string };
+  | { name: "error"; reasons: string[] };
 
 /** Asks the account's other devices for the key, again with each retry. */
 function useKeyRequest(onComplete: () => void) {
@@ -72,7 +73,7 @@ function useKeyRequest(onComplete: () => void) {
     } catch (error) {
       if (!isCurrent()) return;
       end();
-      setPhase({ name: "error", message: error instanceof Error ? error.message : String(error) });
+      setPhase({ name: "error", reasons: getErrorMessages(error) });
     }
   }, [pubkey, end, getSignEvent, getOnComplete, getMessages]);
 
@@ -165,7 +166,9 @@ export function EncryptionKeySync({ onComplete = () => {} }: { onComplete?: () =
       />
       {phase.name === "error" ? (
         <div className="key-sync-status" role="alert">
-          <p>{phase.message}</p>
+          {phase.reasons.map((reason) => (
+            <p key={reason}>{reason}</p>
+          ))}
           <Button variant="secondary" onClick={request}>
             {t("Retry")}
           </Button>

@@ -92,7 +92,7 @@ function TranslateLine({ about, isTranslated, onChange }: TranslateLineProps) {
       onChange(await translateText(about));
     } catch (error) {
       const reason = error instanceof Error && error.message;
-      toast.error(`Translation failed: ${reason || "An error occurred while translating the about"}`);
+      toast.error(`${t("Translation failed")}: ${reason || "An error occurred while translating the about"}`);
     } finally {
       setIsTranslating(false);
     }

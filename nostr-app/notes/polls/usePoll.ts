@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type RefObject, useEffect, useState } from "react";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { guardAccount } from "../../providers/guardAccount.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
@@ -44,7 +45,7 @@ function useResultsLoad(event: NostrEvent, poll: PollMetadata) {
     } catch (error) {
       console.error("Failed to fetch poll results:", error);
       const reason = error instanceof Error ? error.message : String(error);
-      toast.error(`Failed to fetch poll results: ${reason}`);
+      toast.error(`${lookupMessage("Failed to fetch poll results")}: ${reason}`);
       return undefined;
     }
   }

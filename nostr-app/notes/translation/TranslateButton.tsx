@@ -56,7 +56,7 @@ function TranslateSwitch({ event, className }: { event: NostrEvent; className: s
       await translateEvent(event);
     } catch (error) {
       const reason = error instanceof Error ? error.message : "";
-      toast.error(`Translation failed: ${reason || "An error occurred while translating the note"}`);
+      toast.error(`${t("Translation failed")}: ${reason || "An error occurred while translating the note"}`);
       // Whoever has gone on meanwhile stays there.
       if (reason === NO_BALANCE && window.location.href === href) push(toTranslationSettings());
     } finally {

@@ -147,7 +147,7 @@ export function FavoriteRelaysProvider({ children }: { children: ReactNode }) {
         await showSlowSaving(saving);
         return true;
       } catch (error) {
-        showFailure(whatFailed, error);
+        showFailure(lookupMessage(whatFailed), error);
         return false;
       }
     }

@@ -59,6 +59,11 @@ function describeError(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
+/** Relays speak for themselves. What became of the connection is said in the user's language. */
+function explainRefusal(error: unknown): string {
+  return error instanceof BrokenConnectionError ? lookupMessage(error.message) : describeError(error);
+}
+
 /** When only the answer was lost, the relay has the event. Asked once more, it says so; nothing is there twice. */
 async function publishSurely(relay: RelayHandle, event: NostrEvent): Promise<void> {
   try {
@@ -76,7 +81,7 @@ async function publishTo(
   authenticate: () => Authenticator,
 ): Promise<RelayHandle> {
   await pool.ensureRelay(url).catch(() => {
-    throw new Error("Cannot connect to relay");
+    throw new Error(lookupMessage("Cannot connect to relay"));
   });
   // Taken in the same step: an idle connection leaves the pool.
   const relay = pool.getRelay(url);
@@ -172,7 +177,7 @@ export function createPublishing(deps: PublishingDeps) {
           try {
             await Promise.race([apart ? apart.publish(url) : publishAsUser(url, event), returned.from(url)]);
           } catch (error) {
-            errors.push(new Error(`${url}: ${describeError(error)}`, { cause: error }));
+            errors.push(new Error(`${url}: ${explainRefusal(error)}`, { cause: error }));
             return;
           }
           acceptedCount += 1;

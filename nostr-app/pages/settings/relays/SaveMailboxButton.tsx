@@ -53,7 +53,7 @@ export function SaveMailboxButton(props: SaveMailboxButtonProps) {
           onSaved(mailboxRelays, readRelays(event.tags));
         },
       });
-      toast.success("Successfully saved mailbox relays");
+      toast.success(t("Successfully saved mailbox relays"));
     } catch (error) {
       showFailure(t("Failed to save mailbox relays"), error);
     }
