@@ -66,12 +66,14 @@ test("a post names people and carries a picture; its answer names the thread", a
 
 /** Opens the editor and types, while its code is held back until `release` says what becomes of it. */
 async function typeEarly(text: string) {
-  const page = await openClient({ account: "juno" });
+  // The client fetches the code by itself soon after its start, and must not be faster than this test.
+  const page = await openClient({ account: "juno", path: "about:blank" });
   let release: (end: "continue" | "abort") => void = () => {};
   const isReleased = new Promise<"continue" | "abort">((resolve) => {
     release = resolve;
   });
   await page.route(/ComposerBody.*\.js/, async (route) => route[await isReleased]());
+  await page.goto("/");
   await page.locator(".note-card").first().waitFor();
   await page.getByRole("navigation").getByRole("button", { name: "Post", exact: true }).click();
   const firstWords = page.getByRole("dialog").getByRole("textbox", { name: "New Note" });
