@@ -1,4 +1,5 @@
 import type { SubRequest } from "../../services/client/relayChoice.ts";
+import { listHashtagSpellings } from "../../services/events/contentTags.ts";
 import { getDefaultRelayUrls, getSearchRelayUrls } from "../../services/relays/relayUrls.ts";
 
 export type NoteQuery =
@@ -13,10 +14,8 @@ export function readNoteQuery(parameters: URLSearchParams): NoteQuery | undefine
 
   const hashtag = parameters.get("t");
   if (hashtag) {
-    // Notes have their hashtags in small, composed letters; who writes an address by hand may not.
-    const letters = hashtag.toLowerCase();
-    const spellings = [...new Set([hashtag, letters, letters.normalize()])];
-    const subRequests = [{ urls: getDefaultRelayUrls(), filter: { "#t": spellings, ...kinds } }];
+    const filter = { "#t": listHashtagSpellings(hashtag), ...kinds };
+    const subRequests = [{ urls: getDefaultRelayUrls(), filter }];
     return { type: "hashtag", value: hashtag, subRequests };
   }
   const search = parameters.get("s");

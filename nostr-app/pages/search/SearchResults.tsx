@@ -2,19 +2,18 @@ import { useMemo } from "react";
 import { NoteList } from "../../feeds/list/NoteList.tsx";
 import { NormalFeed } from "../../feeds/tabs/NormalFeed.tsx";
 import { useRelaysInView } from "../../providers/hooks/useRelaysInView.ts";
-import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { DEFAULT_SHOW_KINDS } from "../../services/constants/kinds.ts";
 import { TRENDING_RELAY_URLS } from "../../services/constants/urls.ts";
-import { getDefaultRelayUrls, getSearchRelayUrls } from "../../services/relays/relayUrls.ts";
 import { ProfileView } from "../profile/ProfileView.tsx";
 import { RelayView } from "../relay/RelayView.tsx";
+import { createNoteRequest, type NoteRequest } from "./noteRequest.ts";
 import { ProfileSearchResults } from "./ProfileSearchResults.tsx";
 import { RecommendedUsers } from "./RecommendedUsers.tsx";
 import type { SearchQuery } from "./searchSuggestions.ts";
 
 /** What was found; without a search, something to discover. */
 export function SearchResults({ searchParams }: { searchParams: SearchQuery | null }) {
-  const request = useMemo(() => searchParams && createRequest(searchParams), [searchParams]);
+  const request = useMemo(() => searchParams && createNoteRequest(searchParams), [searchParams]);
   useRelaysInView(searchParams?.request?.urls ?? []);
   if (!searchParams) return <DiscoverView />;
   const { type, search } = searchParams;
@@ -22,21 +21,6 @@ export function SearchResults({ searchParams }: { searchParams: SearchQuery | nu
   if (type === "profiles") return <ProfileSearchResults search={search} />;
   if (type === "relay") return <RelayView url={search} />;
   return request ? <NoteResults {...request} /> : <DiscoverView />;
-}
-
-interface NoteRequest {
-  feedId: string;
-  subRequest: SubRequest;
-}
-
-function createRequest({ type, search, request }: SearchQuery): NoteRequest | undefined {
-  if (type === "notes") {
-    return { feedId: "search", subRequest: { urls: getSearchRelayUrls(), filter: { search } } };
-  }
-  if (type === "hashtag") {
-    return { feedId: "hashtag", subRequest: { urls: getDefaultRelayUrls(), filter: { "#t": [search] } } };
-  }
-  return type === "nak" && request ? { feedId: "nak", subRequest: request } : undefined;
 }
 
 function NoteResults({ feedId, subRequest }: NoteRequest) {

@@ -21,6 +21,15 @@ export function extractHashtagsFromContent(text: string): string[] {
   return Array.from(text.matchAll(HASHTAG_REGEX), ([hashtag]) => hashtag.slice(1).toLowerCase().normalize());
 }
 
+/**
+ * In which forms to ask for a hashtag that somebody has typed. Notes have theirs in small, composed letters; who writes an
+ * address by hand may not, nor does every keyboard.
+ */
+export function listHashtagSpellings(hashtag: string): string[] {
+  const letters = hashtag.toLowerCase();
+  return [...new Set([hashtag, letters, letters.normalize()])];
+}
+
 /** Each once, however often the text names it. */
 export function extractImageUrls(text: string): string[] {
   return [...new Set(text.match(/https?:\/\/[^\s"']+\.(?:jpe?g|png|gif|webp|heic)/gi))];
