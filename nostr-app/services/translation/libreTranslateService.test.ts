@@ -29,8 +29,8 @@ test("the user's server is asked under its own path, with the key that it wants"
   await expect(translate("hello", "de", "https://words.example")).rejects.toThrow("Invalid API key");
 });
 
-test("the server knows every language of the interface, some by codes of its own", async () => {
-  const answer = createLibreTranslateRoutes()["POST /translate"];
+function answerAs(routes: ReturnType<typeof createLibreTranslateRoutes>): void {
+  const answer = routes["POST /translate"];
   const request: typeof fetch = async (_url, options) => {
     const result = await answer?.(Object({ readJson: async () => JSON.parse(String(options?.body)) }));
     return result instanceof Answer
@@ -38,8 +38,12 @@ test("the server knows every language of the interface, some by codes of its own
       : Response.json(result);
   };
   vi.stubGlobal("fetch", request);
-  const translate = async (language: string) =>
-    libreTranslateService.translate("hello", language, "https://words.example", "open sesame");
+}
+const translate = async (language: string) =>
+  libreTranslateService.translate("hello", language, "https://words.example", "open sesame");
+
+test("the server knows every language of the interface, some by codes of its own", async () => {
+  answerAs(createLibreTranslateRoutes());
   const translations = await Promise.all(
     SUPPORTED_LANGUAGES.map(async (code): Promise<[string, string]> => [code, await translate(code)]),
   );
@@ -50,4 +54,10 @@ test("the server knows every language of the interface, some by codes of its own
     "zh-TW": "[zt] hello",
   });
   await expect(translate("pt-XX")).rejects.toThrow("pt-xx is not supported");
+});
+
+test("a server with fewer languages translates into the nearest one", async () => {
+  answerAs(createLibreTranslateRoutes(["pt", "zh"]));
+  expect(await Promise.all(["pt-BR", "zh-TW"].map(translate))).toEqual(["[Português] hello", "[zh] hello"]);
+  await expect(translate("de")).rejects.toThrow("de is not supported");
 });

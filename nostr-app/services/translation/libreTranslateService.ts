@@ -4,12 +4,13 @@ import { requestTranslation } from "./requestTranslation.ts";
 
 const FAILURE = "Failed to translate";
 
-/** Its codes where they are not the interface's. */
-const CODES: ReadonlyMap<string, string> = new Map([
-  ["pt-PT", "pt"],
-  ["pt-BR", "pb"],
-  ["zh-TW", "zt"],
+/** Its codes where they are not the interface's. Some servers know only the next one, which people can read, too. */
+const CODES: ReadonlyMap<string, string[]> = new Map([
+  ["pt-PT", ["pt"]],
+  ["pt-BR", ["pb", "pt"]],
+  ["zh-TW", ["zt", "zh"]],
 ]);
+const BAD_REQUEST = 400;
 
 /** A translation server of the user's choice. */
 export const libreTranslateService = {
@@ -18,10 +19,15 @@ export const libreTranslateService = {
     if (!server) throw new Error("LibreTranslate server address is not configured");
     const address = completeHttpUrl(server);
     if (!address) throw new Error(FAILURE);
-    const target = CODES.get(language) ?? language;
-    const body = { q: text, target, source: "auto", ...(apiKey && { api_key: apiKey }) };
     const url = new URL("/translate", address);
-    const { isOk, error, answer } = await requestTranslation(url, { method: "POST", body }, FAILURE);
+    const ask = (target: string) => {
+      const body = { q: text, target, source: "auto", ...(apiKey && { api_key: apiKey }) };
+      return requestTranslation(url, { method: "POST", body }, FAILURE);
+    };
+    const [target = language, nextBest] = CODES.get(language) ?? [];
+    const first = await ask(target);
+    const isUnknown = first.status === BAD_REQUEST && nextBest !== undefined;
+    const { isOk, error, answer } = isUnknown ? await ask(nextBest) : first;
     if (!isOk) throw new Error(error || FAILURE);
     const translated = readText(answer, "translatedText");
     if (!translated) throw new Error("Translation failed");

@@ -5,6 +5,7 @@ const TIME_LIMIT_MS = 60_000;
 
 interface TranslationAnswer {
   isOk: boolean;
+  status: number;
   /** Why the service refused, in its words. */
   error: string | undefined;
   code: string | undefined;
@@ -26,7 +27,8 @@ export async function requestTranslation(
       signal: AbortSignal.timeout(TIME_LIMIT_MS),
     });
     const answer: unknown = await response.json();
-    return { isOk: response.ok, error: readText(answer, "error"), code: readText(answer, "code"), answer };
+    const { ok: isOk, status } = response;
+    return { isOk, status, error: readText(answer, "error"), code: readText(answer, "code"), answer };
   } catch (error) {
     throw new Error(failure, { cause: error });
   }

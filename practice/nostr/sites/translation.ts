@@ -99,14 +99,14 @@ export function createTranslationRoutes(addresses: Addresses, ledger: Ledger): R
 /** It has codes of its own for Portuguese from Brazil and for traditional Chinese. */
 const LIBRE_CODES = "ar de en es fa fr hi hu it ja ko nl pb pl pt ru sv th tr uk zh zt".split(" ");
 
-/** A translation server of the kind that people run themselves; it wants the key "open sesame". */
-export function createLibreTranslateRoutes(): Routes {
+/** A translation server of the kind that people run themselves, with as many languages as they like; it wants the key "open sesame". */
+export function createLibreTranslateRoutes(codes = LIBRE_CODES): Routes {
   return {
     async "POST /translate"({ readJson }) {
       const { q, target, api_key } = await readJson();
       if (api_key !== "open sesame") return refuse(403, "Invalid API key");
       const code = String(target).toLowerCase();
-      if (!LIBRE_CODES.includes(code)) return refuse(400, `${code} is not supported`);
+      if (!codes.includes(code)) return refuse(400, `${code} is not supported`);
       return { translatedText: translate(String(q), String(target)) };
     },
   };
