@@ -6,12 +6,16 @@ import { convertDetectedLanguage } from "./uiLanguages.ts";
 test.each([
   ["zh-SG", "zh"],
   ["zh-HK", "zh-TW"],
-  ["zh-Hans", "zh-TW"],
-  ["pt", "en"],
-  ["pt-BR", "pt-BR"],
+  ["zh-TW", "zh-TW"],
+  ["zh-Hans-CN", "zh"],
+  ["pt", "pt-BR"],
+  ["pt-AO", "pt-PT"],
   ["en-GB", "en"],
   ["fr-CA", "fr"],
   ["nl", "en"],
+  ["kok-IN", "en"],
+  ["de-DE@euro", "de"],
+  ["", "en"],
 ])("a browser that speaks %s gets %s", (tag, language) => {
   expect(convertDetectedLanguage(tag)).toBe(language);
 });

@@ -52,8 +52,20 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   "zh-TW": async () => (await import("./zh-TW/texts.ts")).TRADITIONAL_CHINESE,
 };
 
+/** With its usual script and country. Some systems add what belongs to no language tag ("en-US@posix"). */
+function readLocale(tag: string): Partial<Intl.Locale> {
+  try {
+    return new Intl.Locale(tag.replace(/@.*/, "")).maximize();
+  } catch {
+    return {};
+  }
+}
+
 /** The interface language for what a browser calls its language. */
 export function convertDetectedLanguage(tag: string): UiLanguage {
-  if (tag.startsWith("zh")) return ["zh", "zh-CN", "zh-SG"].includes(tag) ? "zh" : "zh-TW";
-  return SUPPORTED_LANGUAGES.find((code) => tag.startsWith(code)) ?? "en";
+  const { language = "en", script, region } = readLocale(tag);
+  if (language === "zh") return script === "Hans" ? "zh" : "zh-TW";
+  // In Africa and Asia it is written as in Portugal.
+  if (language === "pt") return region === "BR" ? "pt-BR" : "pt-PT";
+  return isUiLanguage(language) ? language : "en";
 }
