@@ -25,9 +25,12 @@ function readEnd(text: string): number | undefined {
   return Number.isNaN(milliseconds) ? undefined : Math.floor(milliseconds / 60_000) * 60;
 }
 
+/** Keyboards of other scripts have commas of their own. */
+const SEPARATORS = /[,،，、\s]+/;
+
 const readRelays = (text: string): string[] =>
   text
-    .split(",")
+    .split(SEPARATORS)
     .filter((url) => url.trim() !== "")
     .map(normalizeUrl)
     .filter(isWebsocketUrl);
