@@ -44,9 +44,9 @@ function NoteZapButton({ event }: { event: NostrEvent }) {
 
   const openDialog = () => checkLogin(() => setIsOpen(true));
   const { handlers } = usePress({
-    // The keyboard can't hold a button, and money needs a second look. The dialog also says whose note it is.
+    // The keyboard can't hold a button, and money needs a second look, as an amount of 0 does. The dialog also says whose note it is.
     onPress: ({ isByKeyboard }) =>
-      quickZap && !isByKeyboard && !hasListJustMoved()
+      quickZap && defaultZapSats > 0 && !isByKeyboard && !hasListJustMoved()
         ? checkLogin(() => zap(defaultZapSats, defaultZapComment))
         : openDialog(),
     ...(quickZap && { onHold: openDialog }),

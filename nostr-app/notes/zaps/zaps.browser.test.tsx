@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from "react";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
@@ -112,6 +112,15 @@ test("with quick zaps the keyboard opens the dialog first", async () => {
   await userEvent.tab();
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
+  expect(zap).not.toHaveBeenCalled();
+});
+
+test("a quick zap asks for the amount where the settings name none", async () => {
+  localStorageService.setDefaultZapSats(0);
+  onTestFinished(() => localStorageService.setDefaultZapSats(21));
+  const { zap, button } = await drawButton({ isQuick: true });
+  await button.click();
+  await expect.element(page.getByRole("textbox", { name: "Sats" })).toHaveValue("0");
   expect(zap).not.toHaveBeenCalled();
 });
 
