@@ -101,8 +101,11 @@ test("an older request that ends late changes nothing: it may have asked for som
   expect(answers.count).toBe(6);
 });
 
-test("a refusal is final, except for the reader", async () => {
-  const { tracker, state, run } = setUp(() => refuse(400));
+test.each([
+  ["a refusal", 400],
+  ["that a server lacks a feature", 501],
+])("%s is final, except for the reader", async (_case, status) => {
+  const { tracker, state, run } = setUp(() => refuse(status));
   await run();
   await vi.advanceTimersByTimeAsync(600_000);
   expect(state.count).toBe(1);

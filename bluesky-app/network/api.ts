@@ -20,6 +20,7 @@ export {
   explainWayOut,
   getRetryDelayMs,
   getServerMessage,
+  isNotOffered,
   isPassing,
   isRecordNotFound,
   isUnanswered,

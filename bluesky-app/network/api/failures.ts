@@ -68,9 +68,14 @@ export function getServerMessage(error: unknown): string | null {
   return message.replace(/\W/g, "") === code ? null : message;
 }
 
+/** Servers of other makers have only some of the network's features. */
+export const isNotOffered = (error: unknown): boolean =>
+  error instanceof ApiError && (error.status === 501 || error.data?.error === "XRPCNotSupported");
+
 /** For a failure that tells the user nothing by itself: what to do before the next try, where that is known. */
 export function explainWayOut(error: unknown): string | null {
   if (error instanceof SignedOutError) return error.message;
+  if (isNotOffered(error)) return "Your server doesn't offer this.";
   return error instanceof ApiError && error.status === 429 ? explainLimit(error) : null;
 }
 
@@ -124,7 +129,7 @@ export function getRetryDelayMs(error: unknown): number | null {
   if (typeof error !== "object" || error === null) return null;
   const delayMs = unanswered.get(error);
   if (delayMs !== undefined) return delayMs;
-  if (!(error instanceof ApiError)) return null;
+  if (!(error instanceof ApiError) || isNotOffered(error)) return null;
   if (error.status === 429) return readWishedDelayMs(error.headers) ?? BUSY_RETRY_AFTER_MS;
   return error.status >= 500 ? RETRY_AFTER_MS : null;
 }

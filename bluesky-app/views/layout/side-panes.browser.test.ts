@@ -4,7 +4,7 @@ import { displayPreferences } from "../../core/page/displayPreferences.ts";
 import type { Router } from "../../core/router.ts";
 import type { PinnedItem, Profile, TrendView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { createOutage } from "../../dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { interceptLinks } from "../../startup/linkInterception.ts";
 import { frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
 import { PinnedFeedsPane } from "./pinned-feeds-pane.ts";
@@ -119,8 +119,11 @@ describe("trends", () => {
     await vi.waitFor(() => expect(pane.querySelector("container-link")?.textContent).toBe("1.Fog"));
   });
 
-  test("without a usable trend there is no pane", async () => {
-    const getTrends = async () => ({ trends: [trend("https://example.com")] });
+  test.each([
+    ["without a usable trend", async () => ({ trends: [trend("https://example.com")] })],
+    ["of a server that doesn't know of trends", () => Promise.reject(createRefusal(501))],
+  ])("%s there is no pane", async (_case, getTrends) => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
     const pane = await show(new TrendingPane(), makeDataLayer({ getTrends }));
     await vi.waitFor(() => expect(pane.childElementCount).toBe(0));
   });

@@ -5,6 +5,7 @@ import { displayPreferences } from "../../core/page/displayPreferences.ts";
 import { Signal, untrack } from "../../core/signals.ts";
 import type { TrendView } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import { isNotOffered } from "../../network/api.ts";
 import { confirmModal } from "../../ui/modals/confirmModal.ts";
 import "../../ui/controls/container-link.ts";
 import { SidePane } from "./side-pane.ts";
@@ -70,12 +71,12 @@ export class TrendingPane extends SidePane {
   }
 
   protected draw(dataLayer: DataLayer): void {
-    dataLayer.requests.statusStore.follow("loadTrends");
+    const { error } = dataLayer.requests.statusStore.$statuses.get("loadTrends");
     const trends = dataLayer.derived.$trends.get();
     // They may have come since this pane's own attempt.
     const hasFailed = this.$failed.get() && trends === null;
     const rows = trends && toRows(trends);
-    const hasNothing = !hasFailed && rows?.length === 0;
+    const hasNothing = hasFailed ? isNotOffered(error) : rows?.length === 0;
     const isHidden = displayPreferences.$trendingHidden.get() || hasNothing;
     render(isHidden ? nothing : this.#paneTemplate(dataLayer, hasFailed, rows), this);
   }
