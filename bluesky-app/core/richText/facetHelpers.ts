@@ -45,8 +45,12 @@ function createFacet<Feature>(text: string, start: number, length: number, featu
   return { index: { byteStart, byteEnd }, features: [feature] };
 }
 
+/** In scripts without spaces the sentence goes on right behind these; addresses hardly ever contain them. */
+const GOES_ON_WITHOUT_SPACE = /[。、，「」『』【】《》]/;
+
 /** Without the punctuation of the sentence around the link: one character, then one closing parenthesis. */
-function trimUri(uri: string): string {
+function trimUri(candidate: string): string {
+  const [uri = ""] = candidate.split(GOES_ON_WITHOUT_SPACE, 1);
   const trimmed = uri.replace(/[.,;:!?。、，．；：！？،؛؟।]$/, "");
   const isClosed = (open: string, close: string) => trimmed.endsWith(close) && !trimmed.includes(open);
   return isClosed("(", ")") || isClosed("（", "）") ? trimmed.slice(0, -1) : trimmed;

@@ -190,6 +190,13 @@ describe("links", () => {
     await vi.waitFor(() => expect(cards()).toEqual(["About https%3A%2F%2Fexample.com%2Fb%2Fc"]));
   });
 
+  test.each(["　", "、"])("a link is written to its end where %j follows", async (end) => {
+    openComposer();
+    await type("example.com/a");
+    await type(end);
+    await vi.waitFor(() => expect(cards()).toEqual(["https://example.com/a"]));
+  });
+
   test("a card that was closed while its page was asked for stays away", async () => {
     const answer = hold<Response>();
     extract = () => answer.promise;
