@@ -36,3 +36,10 @@ it("keeps its buttons on a phone however long the name of a list or hashtag is",
     expect([left >= 0, right <= 390]).toEqual([true, true]);
   }
 });
+
+it("shows a title whole that is longer in some languages", async () => {
+  await page.viewport(390, 700);
+  draw(<DeckHead title={<h1>Publicaciones programadas</h1>} end={<button type="button">More</button>} />);
+  const { scrollWidth, clientWidth, scrollHeight, clientHeight } = page.getByRole("heading").element();
+  expect([scrollWidth <= clientWidth, scrollHeight <= clientHeight]).toEqual([true, true]);
+});
