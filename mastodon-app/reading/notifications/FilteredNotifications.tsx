@@ -1,13 +1,13 @@
 import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
+import { useState, useSyncExternalStore } from "preact/compat";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
-import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
-import { TryAgain } from "../../core/kit/TryAgain.tsx";
-import { LatestRun } from "../../core/util/latestRun.ts";
+import { createPlacePages } from "../lists/createPlacePages.ts";
+import { ListRest } from "../lists/ListRest.tsx";
+import { PagedList } from "../lists/PagedList.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { NotificationRequestButtons } from "./NotificationRequestButtons.tsx";
@@ -16,6 +16,8 @@ import type { NotificationPolicy } from "./useNotificationExtras.ts";
 
 type Request = mastodon.v1.NotificationRequest;
 
+const PAGE_SIZE = 40;
+
 interface FilteredNotificationsProps {
   policy: NotificationPolicy | undefined;
   onChange: () => void;
@@ -23,24 +25,18 @@ interface FilteredNotificationsProps {
 
 /** People whose notifications the user's policy holds back, to let them through or leave them out. */
 export function FilteredNotifications({ policy, onChange }: FilteredNotificationsProps) {
-  const [requests, setRequests] = useState<readonly Request[]>();
+  const [list] = useState(() => {
+    const { requests } = clientApi().masto.v1.notifications;
+    return new PagedList({ fetchItems: createPlacePages(requests.list.$raw, PAGE_SIZE) });
+  });
+  const { entries } = useSyncExternalStore(list.subscribe, list.getState);
   const [countedFor, setCountedFor] = useState<NotificationPolicy>();
   const known = Number(policy?.summary?.pendingRequestsCount) || 0;
   // Somebody may have joined them since the policy was read.
-  const count = requests && countedFor === policy ? Math.max(known, requests.length) : known;
-  const [hasFailed, setHasFailed] = useState(false);
-  const [runs] = useState(() => new LatestRun());
+  const count = countedFor === policy ? Math.max(known, entries.length) : known;
 
   async function load() {
-    setHasFailed(false);
-    try {
-      const found = await runs.run(async () => clientApi().masto.v1.notifications.requests.list());
-      if (!found) return;
-      setRequests(found);
-      setCountedFor(policy);
-    } catch {
-      setHasFailed(true);
-    }
+    if (await list.load(true)) setCountedFor(policy);
   }
 
   if (count === 0) return null;
@@ -55,22 +51,14 @@ export function FilteredNotifications({ policy, onChange }: FilteredNotification
           [count],
         )}
       </summary>
-      {hasFailed && (
-        <div class="ui-state" role="alert">
-          <p>{t("Unable to load notifications")}</p>
-          <TryAgain onRetry={() => void load()} />
-        </div>
-      )}
-      {!requests && !hasFailed && <Loader abrupt isAnswer />}
-      {requests && (
-        <ul>
-          {requests.map((request) => (
-            <GuardedRow key={request.id}>
-              {() => <FilteredSender request={request} onChange={onChange} />}
-            </GuardedRow>
-          ))}
-        </ul>
-      )}
+      <ul>
+        {entries.map((request) => (
+          <GuardedRow key={request.id}>
+            {() => <FilteredSender request={request} onChange={onChange} />}
+          </GuardedRow>
+        ))}
+      </ul>
+      <ListRest list={list} failure={t("Unable to load notifications")} />
     </details>
   );
 }

@@ -90,6 +90,38 @@ it("an answer about follow requests that is no list costs nobody their notificat
   await vi.waitFor(() => expect(document.body.textContent).toContain("wink 9"));
 });
 
+it("whoever has more follow requests or filtered senders than the server gives at once reaches them all", async () => {
+  const createRequest = (id: string) => ({ id, account: { id, acct: `filtered${id}` } });
+  const createFollower = (id: string) => ({ id, acct: `follower${id}` });
+  const getPage = (url: URL, create: (id: string) => unknown) => {
+    const isFirst = !url.searchParams.has("max_id");
+    const Link = isFirst ? `<${url.origin}${url.pathname}?max_id=2>; rel="next"` : "";
+    const ids = isFirst ? ["1", "2", "3", "4", "5", "6"] : ["7"];
+    return Response.json(ids.map(create), { headers: { Link } });
+  };
+  stubServer(({ url }) => {
+    if (url.pathname.endsWith("/follow_requests")) return getPage(url, createFollower);
+    if (url.pathname.endsWith("/verify_credentials"))
+      return { id: "1", source: { follow_requests_count: 7 } };
+    if (url.pathname.endsWith("/notifications/requests")) return getPage(url, createRequest);
+    if (url.pathname.endsWith("/policy")) return { summary: { pending_requests_count: 7 } };
+    return url.pathname === "/api/v2/notifications" ? { notification_groups: [] } : [];
+  });
+  draw(<NotificationsPage />);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("7 follow requests"));
+  for (const [block, last] of [
+    [".follow-requests", "follower7"],
+    [".filtered-notifications", "filtered7"],
+  ] as const) {
+    find(`${block} summary`).click();
+    const findMore = () => find<HTMLButtonElement>(`${block} .btn.block`);
+    await vi.waitFor(() => findMore().click());
+    await vi.waitFor(() => expect(find(block).textContent).toContain(last));
+    expect(find(block).querySelectorAll("li")).toHaveLength(7);
+    expect(document.querySelector(`${block} .btn.block`)).toBeNull();
+  }
+});
+
 it("the filters send only what was changed, and a failure brings the old choice back", async () => {
   hasOlder = true;
   draw(<NotificationsPage />);

@@ -71,7 +71,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
           {extras.isSettled && (
             <>
               <Announcements announcements={extras.announcements} />
-              <FollowRequests accounts={extras.followRequests} />
+              <FollowRequests list={extras.followRequests} />
               <FilteredNotifications policy={extras.policy} onChange={reload} />
               {extras.annualReport && <NotificationItem notification={extras.annualReport} />}
               <MentionsChoice way={mentionsWay} isChosen={onlyMentions} onChoose={setOnlyMentions} />

@@ -6,15 +6,14 @@ import { LatestRun } from "../../core/util/latestRun.ts";
 import { listenOnline } from "../../core/util/listenOnline.ts";
 import { wait } from "../../core/util/wait.ts";
 import { findAnnualReport } from "./findAnnualReport.ts";
+import { FollowRequestList } from "./followRequestList.ts";
 import type { DisplayGroup } from "./groupNotifications.ts";
 
-type Account = mastodon.v1.Account;
 export type Announcement = mastodon.v1.Announcement;
 export type NotificationPolicy = mastodon.v2.NotificationPolicy & {
   forBots?: mastodon.v2.NotificationPolicyType;
 };
 
-const REQUESTS_PAGE_SIZE = 80;
 /** Whoever has slow servers reads the notifications first. */
 const LONGEST_WAIT_MS = 1000;
 
@@ -23,7 +22,7 @@ const getTime = ({ updatedAt, publishedAt }: Announcement) => Date.parse(updated
 /** What was there when the page was left */
 export interface KeptExtras {
   announcements: readonly Announcement[];
-  followRequests: readonly Account[];
+  followRequests: FollowRequestList;
   policy: NotificationPolicy | undefined;
   annualReport: DisplayGroup | undefined;
 }
@@ -31,13 +30,12 @@ export interface KeptExtras {
 /** What stands above the notifications. A part that can't be read stays as it was until the network is back. */
 export function useNotificationExtras(kept?: KeptExtras) {
   const [announcements, setAnnouncements] = useState(kept?.announcements ?? []);
-  const [followRequests, setFollowRequests] = useState(kept?.followRequests ?? []);
+  const [followRequests] = useState(() => kept?.followRequests ?? new FollowRequestList());
   const [policy, setPolicy] = useState(kept?.policy);
   const [annualReport, setAnnualReport] = useState(kept?.annualReport);
   const [isSettled, setSettled] = useState(Boolean(kept));
   const [runs] = useState(() => ({
     announcements: new LatestRun(),
-    requests: new LatestRun(),
     policy: new LatestRun(),
     annualReport: new LatestRun(),
   }));
@@ -61,11 +59,9 @@ export function useNotificationExtras(kept?: KeptExtras) {
         async () => v1.announcements.list(),
         (found) => setAnnouncements([...found].sort((a, b) => getTime(b) - getTime(a))),
       ),
-      read(
-        runs.requests,
-        async () => v1.followRequests.list({ limit: REQUESTS_PAGE_SIZE }),
-        (found) => setFollowRequests([...found]),
-      ),
+      followRequests.load(true).then(() => {
+        if (followRequests.state.phase === "error") hasFailed.current = true;
+      }),
       supportsFeature("@mastodon/filtered-notifications") &&
         read(runs.policy, () => v2.notifications.policy.fetch(), setPolicy),
       read(runs.annualReport, () => findAnnualReport(new Date()), setAnnualReport),
