@@ -200,7 +200,10 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
               .filter((category) => category === "all" || counts[category])
               .map((category) => {
                 const count = category === "all" ? posts.length : (counts[category] ?? 0);
-                const share = `${((count / posts.length) * 100).toFixed(2)}%`;
+                const share = getNumberFormat(getInterfaceLanguage(), {
+                  style: "percent",
+                  minimumFractionDigits: 2,
+                }).format(count / posts.length);
                 const label = category === "all" ? t("All") : t(CATCHUP_FILTER_CATEGORIES[category]);
                 return { value: category, label, count, title: category === "all" ? undefined : share };
               })}

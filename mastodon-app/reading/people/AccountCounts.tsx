@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import type { ComponentChildren, VNode } from "preact";
+import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { hasDate, niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
@@ -40,7 +41,7 @@ function Count({ to, onClick, children }: CountProps) {
 }
 
 function createParts(count: number): { short: string | number; exact: VNode } {
-  return { short: shortenNumber(count), exact: <b title={count.toLocaleString()} /> };
+  return { short: shortenNumber(count), exact: <b title={count.toLocaleString(getInterfaceLanguage())} /> };
 }
 
 /** How many follow an account, how many it follows, how much it has written, and since when. */

@@ -1,7 +1,8 @@
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, onTestFinished } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { catalogRuntime } from "../../core/i18n/catalogRuntime.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { Poll } from "./Poll.tsx";
 
@@ -36,4 +37,16 @@ it("whoever asks for the newest votes hears that there was no answer", async () 
   draw(<Poll poll={poll} refresh={() => Promise.reject(new TypeError("Failed to fetch"))} />);
   await page.getByRole("button", { name: "Refresh" }).click();
   await expect.element(page.getByText("Your server gave no answer.")).toBeVisible();
+});
+
+it("writes every share as the language does, also none at all", async () => {
+  onTestFinished(() => catalogRuntime.activate("en"));
+  catalogRuntime.activate("fa");
+  const options = [
+    { title: "Port", votesCount: 3 },
+    { title: "Starboard", votesCount: 0 },
+  ];
+  draw(<Poll poll={{ id: "1", options, votesCount: 3, expired: true } as unknown as mastodon.v1.Poll} />);
+  await expect.element(page.getByText("۱۰۰٪")).toBeVisible();
+  await expect.element(page.getByText("۰٪", { exact: true })).toBeVisible();
 });

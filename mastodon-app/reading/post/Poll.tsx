@@ -229,8 +229,7 @@ function Result({ poll, option, isOwn }: ResultProps) {
         <EmojiText text={option.title} emojis={poll.emojis} />
       </span>
       <b title={t("{optionVotesCount, plural, one {# vote} other {# votes}}", { optionVotesCount: votes })}>
-        {isOwn && <Icon icon="check-circle" size="s" alt={t("Voted")} />}{" "}
-        {share ? format.format(share) : "0%"}
+        {isOwn && <Icon icon="check-circle" size="s" alt={t("Voted")} />} {format.format(share)}
       </b>
     </div>
   );

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { clientApi } from "../../../core/api/clients.ts";
+import { getInterfaceLanguage } from "../../../core/i18n/catalogRuntime.ts";
 import { formatMonth } from "../../../core/kit/dates/formatMonth.ts";
 import { Link } from "../../../core/kit/links/Link.tsx";
 import { NameText } from "../../../core/kit/people/NameText.tsx";
@@ -22,7 +23,7 @@ function drawCell(name: string, key: string, value: unknown, { accounts }: Repor
     return account ? <NameText account={account} showAvatar /> : "👻";
   }
   if (key === "month") return formatMonth(Number(value) - 1, "long");
-  if (typeof value === "number") return value.toLocaleString();
+  if (typeof value === "number") return value.toLocaleString(getInterfaceLanguage());
   return typeof value === "object" && value !== null ? JSON.stringify(value) : String(value ?? "");
 }
 
