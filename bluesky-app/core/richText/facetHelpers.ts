@@ -48,6 +48,9 @@ function createFacet<Feature>(text: string, start: number, length: number, featu
 /** In scripts without spaces the sentence goes on right behind these; addresses hardly ever contain them. */
 const GOES_ON_WITHOUT_SPACE = /[。、，「」『』【】《》]/;
 
+/** Whether a link that was typed last is written to its end. */
+export const endsWithGap = (text: string): boolean => /[\s。、，]$/.test(text);
+
 /** Without the punctuation of the sentence around the link: one character, then one closing parenthesis. */
 function trimUri(candidate: string): string {
   const [uri = ""] = candidate.split(GOES_ON_WITHOUT_SPACE, 1);

@@ -1,5 +1,5 @@
 import { LINK_CARD_SERVICE_URL } from "../../../core/config.ts";
-import type { DetectedFacet } from "../../../core/richText/facetHelpers.ts";
+import { type DetectedFacet, endsWithGap } from "../../../core/richText/facetHelpers.ts";
 import { graphemeCount, sanitizeUri } from "../../../core/utils.ts";
 import {
   parseRecordLink,
@@ -13,8 +13,6 @@ import type { PostState } from "./postState.ts";
 /** More than this at once is not typed by hand. */
 const BULK_GRAPHEMES = 8;
 const CARD_PATIENCE_MS = 15_000;
-/** Japanese and Chinese sentences go on without a space, or with a wide one. */
-const LINK_END = /[\s。、，]$/;
 /** Anything else at a link is more likely what was written right behind it. */
 const PLAIN_LINK = /^[\w:/?#@&=%+.~,;-]*[\w/=]$/;
 
@@ -78,7 +76,7 @@ export class LinkEmbeds {
     else this.#composition.editPost(postId, { ...changes, ...followLink(before, urls) });
 
     const didFacetsChange = JSON.stringify(before.unresolvedFacets) !== JSON.stringify(facets);
-    const isCommit = LINK_END.test(text);
+    const isCommit = endsWithGap(text);
     if ((!didFacetsChange && isCommit) || isBulkInsertion(input, before.text)) {
       this.#reloadCorrectedCard(postId);
       for (const url of urls) this.#embedLink(postId, url);

@@ -483,7 +483,8 @@ test("a link to a post becomes a card, unless the card was taken away", async ()
   await userEvent.click(field());
   await userEvent.keyboard(`See ${link}`);
   expect(staged()).toBeUndefined();
-  await userEvent.keyboard(" ");
+  // As a Japanese keyboard writes it.
+  await userEvent.keyboard("　");
   await vi.waitFor(() => expect(staged()).toBe("Couldn't load embed"));
   await userEvent.click(button("Remove embed"));
   await userEvent.click(field());

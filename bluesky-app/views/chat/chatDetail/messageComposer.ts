@@ -1,6 +1,7 @@
 import { isGroupConvo } from "../../../core/dataHelpers.ts";
 import { showToast } from "../../../core/page/toasts.ts";
 import {
+  endsWithGap,
   getFacetsFromText,
   getLinkUrlsFromText,
   stripLeadingOrTrailingLink,
@@ -141,7 +142,7 @@ export class MessageComposer {
       if (!links.includes(link)) this.rejectedRecordLinks.delete(link);
     }
     // A link that is still being typed may stand for something else in a moment.
-    const isCommitted = text.endsWith(" ") || text.endsWith("\n") || inputType === "insertFromPaste";
+    const isCommitted = endsWithGap(text) || inputType === "insertFromPaste";
     if (!isCommitted || this.#getStagedEmbed()) return;
     const url = links.find((link) => !this.rejectedRecordLinks.has(link) && parseRecordLink(link));
     if (!url) return;
