@@ -35,8 +35,8 @@ function ConnectionCode({ onLoginSuccess }: Pick<LoginFormProps, "onLoginSuccess
       if (!signal.aborted) onLoginSuccess();
     } catch (failure) {
       console.error("NostrConnectionLogin Error:", failure);
-      const reason = (failure instanceof Error && failure.message) || "Connection failed";
-      setError(`${reason.replace(/\.$/, "")}. Please reload.`);
+      const reason = (failure instanceof Error && failure.message) || t("Connection failed");
+      setError(t("{{reason}}. Please reload.", { reason: reason.replace(/[.。।]$/, "") }));
     }
   });
   useEffect(() => {
@@ -88,6 +88,7 @@ function ScannerView({ video, onCancel }: ScannerViewProps) {
 
 /** Reads a code with the camera while the view is shown. */
 function useCodeScanner(onFound: (text: string) => void, onError: (error: string) => void) {
+  const t = useMessages();
   const [isScanning, setIsScanning] = useState(false);
   const video = useRef<HTMLVideoElement>(null);
 
@@ -99,11 +100,11 @@ function useCodeScanner(onFound: (text: string) => void, onError: (error: string
           setIsScanning(false);
           onFound(text);
         },
-        onblack: () => onError("Camera feed not available"),
+        onblack: () => onError(t("Camera feed not available")),
         onfailure: (error) => {
           setIsScanning(false);
           const reason = (error instanceof Error && error.message) || "Unknown error";
-          onError(`Failed to start camera: ${reason}. Please check permissions.`);
+          onError(t("Failed to start camera: {{reason}}. Please check permissions.", { reason }));
         },
       }),
   );

@@ -1,3 +1,4 @@
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 
 export interface CodeScanner {
@@ -24,7 +25,7 @@ export function startCodeScanner({ video, onfound, onfailure, onblack }: ScanHan
   async function start(): Promise<void> {
     if (!video) throw new Error("Video element not found");
     const { default: QrScanner } = await fetchCode(() => import("qr-scanner"));
-    if (!(await QrScanner.hasCamera())) throw new Error("No camera found");
+    if (!(await QrScanner.hasCamera())) throw new Error(lookupMessage("No camera found"));
     if (signal.aborted) return;
     const scanner = new QrScanner(video, ({ data }) => !signal.aborted && onfound(data), {
       highlightScanRegion: true,

@@ -5,6 +5,8 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { page, userEvent } from "vitest/browser";
 import type { RelayControl } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { addCatalogue, setLanguage } from "../../i18n/catalogues.ts";
+import { catalogueLoaders } from "../../i18n/uiLanguages.ts";
 import { toast } from "../../providers/toast.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { runInTurn } from "../../services/util/runInTurn.ts";
@@ -149,6 +151,24 @@ test("an encrypted key asks for its password above the dialog", async () => {
   await logIn("open sesame");
   await expectClosed();
   expect(get().nostr.pubkey).toBe(getPublicKey(key));
+});
+
+test("what is wrong with a key, an address or the camera is said in German to who reads German", async () => {
+  addCatalogue("de", (await catalogueLoaders.de?.()) ?? {});
+  onTestFinished(() => setLanguage("en"));
+  const { act } = await openLogin("login-german");
+  await act(() => setLanguage("de"));
+  await getButton("Privater Schlüssel").click();
+  await getField("nsec or hex").fill("nsec1mistyped");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("Ungültiger privater Schlüssel")).toBeVisible();
+  await getButton("Zurück").click();
+  await getButton("Remote-Signer").click();
+  await page.getByPlaceholder("bunker://...").fill("bunker://nobody");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("Ungültige Bunker-Adresse")).toBeVisible();
+  await getButton("QR-Code scannen").click();
+  await expect.element(page.getByText(/Kamera konnte nicht .*: Keine Kamera gefunden/)).toBeVisible();
 });
 
 /** Opens the form for remote signers, and gives one that can answer its code. */

@@ -1,4 +1,5 @@
 import { BunkerSigner } from "nostr-tools/nip46";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { toBunkerUrl } from "./bunkerPointer.ts";
@@ -23,7 +24,7 @@ export class NostrConnectSigner extends RemoteSigner implements Signer {
       this.client = await withTimeLimit(
         BunkerSigner.fromURI(this.clientSecretKey, this.#uri, this.clientOptions),
         CONNECTION_TIMEOUT_MS,
-        "subscription closed before connection was established.",
+        lookupMessage("subscription closed before connection was established."),
       );
       const asking = this.ask((client) => client.getPublicKey());
       // Its user may have to agree to this, too.

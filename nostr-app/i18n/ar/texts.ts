@@ -1266,4 +1266,11 @@ export const ARABIC: MessageCatalogue = {
   "Translation failed": "فشلت الترجمة",
   "Failed to fetch poll results": "فشل جلب نتائج الاستطلاع",
   "Successfully saved mailbox relays": "تم حفظ ريلايات صندوق البريد",
+  "{{reason}}. Please reload.": "{{reason}}. يرجى إعادة التحميل.",
+  "Connection failed": "فشل الاتصال",
+  "Camera feed not available": "صورة الكاميرا غير متاحة",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "تعذر تشغيل الكاميرا: {{reason}}. تحقق من الأذونات.",
+  "No camera found": "لم يُعثر على كاميرا",
+  "subscription closed before connection was established.": "لم يستجب الموقّع في الوقت المحدد",
 };

@@ -1280,4 +1280,11 @@ export const GERMAN: MessageCatalogue = {
   "Translation failed": "Übersetzung fehlgeschlagen",
   "Failed to fetch poll results": "Umfrageergebnisse konnten nicht geladen werden",
   "Successfully saved mailbox relays": "Postfach-Relays gespeichert",
+  "{{reason}}. Please reload.": "{{reason}}. Bitte lade die Seite neu.",
+  "Connection failed": "Verbindung fehlgeschlagen",
+  "Camera feed not available": "Die Kamera liefert kein Bild",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Kamera konnte nicht gestartet werden: {{reason}}. Prüfe die Berechtigungen.",
+  "No camera found": "Keine Kamera gefunden",
+  "subscription closed before connection was established.": "Der Signer hat nicht rechtzeitig geantwortet",
 };

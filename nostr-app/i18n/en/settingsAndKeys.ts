@@ -449,4 +449,10 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Translation failed",
   "Failed to fetch poll results",
   "Successfully saved mailbox relays",
+  "{{reason}}. Please reload.",
+  "Connection failed",
+  "Camera feed not available",
+  "Failed to start camera: {{reason}}. Please check permissions.",
+  "No camera found",
+  "subscription closed before connection was established.",
 ];

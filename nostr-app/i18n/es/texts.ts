@@ -1275,4 +1275,11 @@ export const SPANISH: MessageCatalogue = {
   "Translation failed": "Error al traducir",
   "Failed to fetch poll results": "Error al cargar los resultados de la encuesta",
   "Successfully saved mailbox relays": "Relés del buzón guardados",
+  "{{reason}}. Please reload.": "{{reason}}. Recarga la página.",
+  "Connection failed": "Error de conexión",
+  "Camera feed not available": "La cámara no da imagen",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "No se pudo iniciar la cámara: {{reason}}. Comprueba los permisos.",
+  "No camera found": "No se encontró ninguna cámara",
+  "subscription closed before connection was established.": "El firmante no respondió a tiempo",
 };

@@ -1271,4 +1271,11 @@ export const PERSIAN: MessageCatalogue = {
   "Translation failed": "ترجمه ناموفق بود",
   "Failed to fetch poll results": "دریافت نتایج نظرسنجی ناموفق بود",
   "Successfully saved mailbox relays": "رله\u200cهای صندوق پستی ذخیره شد",
+  "{{reason}}. Please reload.": "{{reason}}. لطفاً صفحه را دوباره بارگذاری کنید.",
+  "Connection failed": "اتصال ناموفق بود",
+  "Camera feed not available": "تصویر دوربین در دسترس نیست",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "راه\u200cاندازی دوربین ناموفق بود: {{reason}}. لطفاً مجوزها را بررسی کنید.",
+  "No camera found": "دوربینی پیدا نشد",
+  "subscription closed before connection was established.": "امضاکننده به\u200cموقع پاسخ نداد",
 };

@@ -1281,4 +1281,11 @@ export const FRENCH: MessageCatalogue = {
   "Translation failed": "Échec de la traduction",
   "Failed to fetch poll results": "Échec du chargement des résultats du sondage",
   "Successfully saved mailbox relays": "Relais de boîte aux lettres enregistrés",
+  "{{reason}}. Please reload.": "{{reason}}. Rechargez la page.",
+  "Connection failed": "Échec de la connexion",
+  "Camera feed not available": "La caméra ne donne pas d'image",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Impossible de démarrer la caméra : {{reason}}. Vérifiez les autorisations.",
+  "No camera found": "Aucune caméra trouvée",
+  "subscription closed before connection was established.": "Le signataire n'a pas répondu à temps",
 };

@@ -1249,4 +1249,11 @@ export const HINDI: MessageCatalogue = {
   "Translation failed": "अनुवाद विफल रहा",
   "Failed to fetch poll results": "पोल के परिणाम लोड करना विफल रहा",
   "Successfully saved mailbox relays": "मेलबॉक्स रिले सहेजे गए",
+  "{{reason}}. Please reload.": "{{reason}}। कृपया फिर से लोड करें।",
+  "Connection failed": "कनेक्शन विफल रहा",
+  "Camera feed not available": "कैमरे से कोई तस्वीर नहीं मिल रही",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "कैमरा शुरू नहीं हो सका: {{reason}}। कृपया अनुमतियां जांचें।",
+  "No camera found": "कोई कैमरा नहीं मिला",
+  "subscription closed before connection was established.": "साइनर ने समय पर जवाब नहीं दिया",
 };

@@ -1268,4 +1268,11 @@ export const HUNGARIAN: MessageCatalogue = {
   "Translation failed": "A fordítás nem sikerült",
   "Failed to fetch poll results": "Nem sikerült betölteni a szavazás eredményét",
   "Successfully saved mailbox relays": "A postaláda csomópontjai elmentve",
+  "{{reason}}. Please reload.": "{{reason}}. Töltsd újra az oldalt.",
+  "Connection failed": "A kapcsolódás nem sikerült",
+  "Camera feed not available": "A kamera nem ad képet",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Nem sikerült elindítani a kamerát: {{reason}}. Ellenőrizd az engedélyeket.",
+  "No camera found": "Nem található kamera",
+  "subscription closed before connection was established.": "Az aláíró nem válaszolt időben",
 };

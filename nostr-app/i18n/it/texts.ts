@@ -1279,4 +1279,11 @@ export const ITALIAN: MessageCatalogue = {
   "Translation failed": "Traduzione non riuscita",
   "Failed to fetch poll results": "Impossibile caricare i risultati del sondaggio",
   "Successfully saved mailbox relays": "Relay della casella salvati",
+  "{{reason}}. Please reload.": "{{reason}}. Ricarica la pagina.",
+  "Connection failed": "Connessione non riuscita",
+  "Camera feed not available": "La fotocamera non dà immagini",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Impossibile avviare la fotocamera: {{reason}}. Controlla le autorizzazioni.",
+  "No camera found": "Nessuna fotocamera trovata",
+  "subscription closed before connection was established.": "Il firmatario non ha risposto in tempo",
 };

@@ -1264,4 +1264,11 @@ export const JAPANESE: MessageCatalogue = {
   "Translation failed": "翻訳に失敗しました",
   "Failed to fetch poll results": "投票結果の取得に失敗しました",
   "Successfully saved mailbox relays": "メールボックスリレーを保存しました",
+  "{{reason}}. Please reload.": "{{reason}}。ページを再読み込みしてください。",
+  "Connection failed": "接続に失敗しました",
+  "Camera feed not available": "カメラの映像を取得できません",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "カメラを起動できませんでした: {{reason}}。権限を確認してください。",
+  "No camera found": "カメラが見つかりません",
+  "subscription closed before connection was established.": "署名者が時間内に応答しませんでした",
 };

@@ -1258,4 +1258,11 @@ export const KOREAN: MessageCatalogue = {
   "Translation failed": "번역 실패",
   "Failed to fetch poll results": "투표 결과 불러오기 실패",
   "Successfully saved mailbox relays": "메일박스 릴레이를 저장했습니다",
+  "{{reason}}. Please reload.": "{{reason}}. 페이지를 새로고침하세요.",
+  "Connection failed": "연결 실패",
+  "Camera feed not available": "카메라 영상을 사용할 수 없습니다",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "카메라를 시작하지 못했습니다: {{reason}}. 권한을 확인하세요.",
+  "No camera found": "카메라를 찾을 수 없음",
+  "subscription closed before connection was established.": "서명 도구가 제시간에 응답하지 않았습니다",
 };

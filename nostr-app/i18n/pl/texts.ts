@@ -1276,4 +1276,12 @@ export const POLISH: MessageCatalogue = {
   "Translation failed": "Tłumaczenie nie powiodło się",
   "Failed to fetch poll results": "Nie udało się wczytać wyników ankiety",
   "Successfully saved mailbox relays": "Zapisano transmitery skrzynki",
+  "{{reason}}. Please reload.": "{{reason}}. Odśwież stronę.",
+  "Connection failed": "Połączenie nie powiodło się",
+  "Camera feed not available": "Brak obrazu z kamery",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Nie udało się uruchomić kamery: {{reason}}. Sprawdź uprawnienia.",
+  "No camera found": "Nie znaleziono kamery",
+  "subscription closed before connection was established.":
+    "Aplikacja do podpisywania nie odpowiedziała na czas",
 };

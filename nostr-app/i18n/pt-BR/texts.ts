@@ -1270,4 +1270,11 @@ export const BRAZILIAN: MessageCatalogue = {
   "Translation failed": "Falha na tradução",
   "Failed to fetch poll results": "Falha ao carregar resultados da enquete",
   "Successfully saved mailbox relays": "Relays da caixa de correio salvos",
+  "{{reason}}. Please reload.": "{{reason}}. Recarregue a página.",
+  "Connection failed": "Falha na conexão",
+  "Camera feed not available": "A câmera não está enviando imagem",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Falha ao iniciar a câmera: {{reason}}. Verifique as permissões.",
+  "No camera found": "Nenhuma câmera encontrada",
+  "subscription closed before connection was established.": "O assinador não respondeu a tempo",
 };

@@ -1275,4 +1275,11 @@ export const PORTUGUESE: MessageCatalogue = {
   "Translation failed": "Falha na tradução",
   "Failed to fetch poll results": "Falha ao carregar resultados da sondagem",
   "Successfully saved mailbox relays": "Relays da caixa de correio guardados",
+  "{{reason}}. Please reload.": "{{reason}}. Recarregue a página.",
+  "Connection failed": "Falha na ligação",
+  "Camera feed not available": "A câmara não está a enviar imagem",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Falha ao iniciar a câmara: {{reason}}. Verifique as permissões.",
+  "No camera found": "Nenhuma câmara encontrada",
+  "subscription closed before connection was established.": "O assinador não respondeu a tempo",
 };

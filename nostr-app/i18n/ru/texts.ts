@@ -1277,4 +1277,11 @@ export const RUSSIAN: MessageCatalogue = {
   "Translation failed": "Не удалось перевести",
   "Failed to fetch poll results": "Не удалось загрузить результаты опроса",
   "Successfully saved mailbox relays": "Ретрансляторы почтового ящика сохранены",
+  "{{reason}}. Please reload.": "{{reason}}. Перезагрузите страницу.",
+  "Connection failed": "Не удалось подключиться",
+  "Camera feed not available": "Нет изображения с камеры",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Не удалось включить камеру: {{reason}}. Проверьте разрешения.",
+  "No camera found": "Камера не найдена",
+  "subscription closed before connection was established.": "Приложение для подписи не ответило вовремя",
 };

@@ -1234,4 +1234,11 @@ export const THAI: MessageCatalogue = {
   "Translation failed": "แปลไม่สำเร็จ",
   "Failed to fetch poll results": "โหลดผลโพลล์ไม่สำเร็จ",
   "Successfully saved mailbox relays": "บันทึกรีเลย์อ่านและเขียนแล้ว",
+  "{{reason}}. Please reload.": "{{reason}} โปรดโหลดหน้าใหม่",
+  "Connection failed": "เชื่อมต่อไม่สำเร็จ",
+  "Camera feed not available": "ไม่มีภาพจากกล้อง",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "เปิดกล้องไม่สำเร็จ: {{reason}} โปรดตรวจสอบสิทธิ์",
+  "No camera found": "ไม่พบกล้อง",
+  "subscription closed before connection was established.": "ตัวลงนามไม่ตอบกลับภายในเวลาที่กำหนด",
 };

@@ -1264,4 +1264,11 @@ export const TURKISH: MessageCatalogue = {
   "Translation failed": "Çeviri başarısız oldu",
   "Failed to fetch poll results": "Anket sonuçları yüklenemedi",
   "Successfully saved mailbox relays": "Posta kutusu relayleri kaydedildi",
+  "{{reason}}. Please reload.": "{{reason}}. Lütfen sayfayı yenileyin.",
+  "Connection failed": "Bağlantı kurulamadı",
+  "Camera feed not available": "Kamera görüntüsü yok",
+  "Failed to start camera: {{reason}}. Please check permissions.":
+    "Kamera başlatılamadı: {{reason}}. Lütfen izinleri kontrol edin.",
+  "No camera found": "Kamera bulunamadı",
+  "subscription closed before connection was established.": "İmzalayıcı zamanında yanıt vermedi",
 };

@@ -1231,4 +1231,10 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Translation failed": "翻譯失敗",
   "Failed to fetch poll results": "取得投票結果失敗",
   "Successfully saved mailbox relays": "已儲存讀寫伺服器",
+  "{{reason}}. Please reload.": "{{reason}}。請重新載入頁面。",
+  "Connection failed": "連線失敗",
+  "Camera feed not available": "無法取得相機畫面",
+  "Failed to start camera: {{reason}}. Please check permissions.": "無法啟動相機：{{reason}}。請檢查權限。",
+  "No camera found": "找不到相機",
+  "subscription closed before connection was established.": "簽名器未及時回應",
 };

@@ -1231,4 +1231,10 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Translation failed": "翻译失败",
   "Failed to fetch poll results": "获取投票结果失败",
   "Successfully saved mailbox relays": "已保存读写服务器",
+  "{{reason}}. Please reload.": "{{reason}}。请重新加载页面。",
+  "Connection failed": "连接失败",
+  "Camera feed not available": "无法获取摄像头画面",
+  "Failed to start camera: {{reason}}. Please check permissions.": "无法启动摄像头：{{reason}}。请检查权限。",
+  "No camera found": "未找到摄像头",
+  "subscription closed before connection was established.": "签名器未及时响应",
 };
