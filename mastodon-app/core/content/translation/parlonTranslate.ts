@@ -7,6 +7,8 @@ import type { Translation } from "./translation.ts";
 
 /** Longer texts don't fit into an address. */
 const MAX_GET_LENGTH = 2000;
+/** Servers take no longer ones. There a Japanese letter is nine signs. */
+const MAX_ADDRESS_LENGTH = 8000;
 const RETRIES = 3;
 export const ATTEMPT_TIMEOUT_MS = 30_000;
 export const TRANSLATION_EXPIRY_MS = 3_600_000;
@@ -30,10 +32,9 @@ function request(text: string, source: string, target: string): Promise<Response
     referrerPolicy: "no-referrer",
     signal: AbortSignal.timeout(ATTEMPT_TIMEOUT_MS),
   };
-  if (text.length <= MAX_GET_LENGTH) {
-    const parameters = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
-    return fetch(`${address}?${parameters.join("&")}`, options);
-  }
+  const parameters = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
+  const whole = `${address}?${parameters.join("&")}`;
+  if (text.length <= MAX_GET_LENGTH && whole.length <= MAX_ADDRESS_LENGTH) return fetch(whole, options);
   return fetch(address, {
     ...options,
     method: "POST",

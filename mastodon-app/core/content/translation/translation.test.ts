@@ -40,15 +40,17 @@ describe("the translation proxies", () => {
   });
 
   it.each([
-    [2000, "GET"],
-    [2001, "POST"],
-  ])("get %i letters by %s", async (length, method) => {
+    [2000, "a", "GET"],
+    [2001, "a", "POST"],
+    [800, "窯", "GET"],
+    [1000, "窯", "POST"],
+  ])("get %i letters like %s by %s", async (length, letter, method) => {
     const { parlonTranslate } = await loadParlon();
     const asked = vi.fn(async (_address: string, _init: RequestInit) =>
       Response.json({ translated_text: "x" }),
     );
     vi.stubGlobal("fetch", asked);
-    await parlonTranslate("a".repeat(length), "auto", "de");
+    await parlonTranslate(letter.repeat(length), "auto", "de");
     expect(asked.mock.calls[0]?.[1].method ?? "GET").toBe(method);
   });
 
