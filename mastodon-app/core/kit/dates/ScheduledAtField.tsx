@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "preact/hooks";
+import { getInterfaceLanguage } from "../../i18n/catalogRuntime.ts";
 
 const SOONEST_MS = 360_000;
 const LATEST_MS = 2_160 * 3_600_000;
@@ -47,6 +48,8 @@ export function ScheduledAtField({ scheduledAt, setScheduledAt }: ScheduledAtFie
 
 /** "Central European Standard Time" */
 export function getTimeZoneName(): string {
-  const parts = new Intl.DateTimeFormat(undefined, { timeZoneName: "long" }).formatToParts(new Date());
+  const parts = new Intl.DateTimeFormat(getInterfaceLanguage(), { timeZoneName: "long" }).formatToParts(
+    new Date(),
+  );
   return parts.find(({ type }) => type === "timeZoneName")?.value ?? "";
 }

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 
 const timeZone = process.env.TZ;
 
@@ -52,6 +52,15 @@ describe("niceDateTime", () => {
     expect(niceDateTime("2025-03-05T10:00:00-05:00", { hideTime: true, forceOpts: { month: "long" } })).toBe(
       "March",
     );
+  });
+
+  it("follows somebody who travels with an open page", async () => {
+    const { niceDateTime } = await loadFor("en-GB", "en");
+    expect(niceDateTime("2026-03-05T10:00:00-05:00")).toBe("5 Mar, 10:00");
+    onTestFinished(() => void (process.env.TZ = "America/New_York"));
+    process.env.TZ = "Asia/Tokyo";
+    await vi.advanceTimersByTimeAsync(3_600_000);
+    expect(niceDateTime("2026-03-05T10:00:00-05:00")).toBe("6 Mar, 00:00");
   });
 
   it("keeps a day without a time on that day, and shows nothing for what is no date", async () => {

@@ -2,6 +2,9 @@ import { getUserLanguages } from "../../i18n/userLanguages.ts";
 import { attempt } from "../../util/attempt.ts";
 import { memoize } from "../../util/memoize.ts";
 
+/** A formatter keeps the time zone that it was made in, and people travel with an open page. */
+const ZONE_LIFE_MS = 300_000;
+
 const getRegion = (locale: string) => attempt(() => new Intl.Locale(locale).region);
 
 /** "en" for readers in Britain is "en-GB". A tag that the platform rejects stays as it is. */
@@ -39,4 +42,5 @@ export const getDateTimeFormat = memoize(
       attempt(() => new Intl.DateTimeFormat(chosen, options)) ?? new Intl.DateTimeFormat(undefined, options)
     );
   },
+  { expires: ZONE_LIFE_MS },
 );
