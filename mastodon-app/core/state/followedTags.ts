@@ -34,7 +34,8 @@ export async function fetchFollowedTags(): Promise<Tag[]> {
 export async function getFollowedTags(): Promise<Tag[]> {
   const known = store.account.get(KEY, isKnownTags);
   if (!known?.tags.length) return fetchFollowedTags().catch(() => []);
-  if (Date.now() - known.updatedAt > MAX_AGE_MS) void fetchFollowedTags().catch(() => {});
+  // Also when the device's clock was ahead then.
+  if (Math.abs(Date.now() - known.updatedAt) > MAX_AGE_MS) void fetchFollowedTags().catch(() => {});
   return known.tags;
 }
 

@@ -41,6 +41,14 @@ test("the lists are asked for once a day, and the old ones are there at once", a
   expect(await readTitles()).toEqual(["Ferries"]);
 });
 
+test("lists that were kept while the device's clock was a year ahead are asked for again", async () => {
+  const { store } = await import("../storage/store.ts");
+  store.account.set("lists", { lists: [createList("9", "Old")], updatedAt: Date.now() + 365 * DAY_MS });
+  await readTitles();
+  await passTime(100);
+  expect(await readTitles()).toEqual(["Boats", "Tea"]);
+});
+
 test("a list that another tab has just made is asked for", async () => {
   await lists.fetchLists();
   onServer = [...onServer, createList("3", "Ferries")];

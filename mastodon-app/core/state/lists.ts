@@ -23,7 +23,9 @@ const byTitle = (a: List, b: List) => a.title.localeCompare(b.title);
 
 function readKnown(): KnownLists | null {
   const known = store.account.get(KEY, isKnownLists);
-  return known?.lists.length ? known : null;
+  if (!known?.lists.length) return null;
+  // The device's clock was ahead then: they would count as new for as long.
+  return known.updatedAt > Date.now() ? { ...known, updatedAt: 0 } : known;
 }
 
 function keep(lists: List[]): void {

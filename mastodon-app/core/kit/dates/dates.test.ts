@@ -57,7 +57,9 @@ describe("niceDateTime", () => {
   it("follows somebody who travels with an open page", async () => {
     const { niceDateTime } = await loadFor("en-GB", "en");
     expect(niceDateTime("2026-03-05T10:00:00-05:00")).toBe("5 Mar, 10:00");
-    onTestFinished(() => void (process.env.TZ = "America/New_York"));
+    onTestFinished(() => {
+      process.env.TZ = "America/New_York";
+    });
     process.env.TZ = "Asia/Tokyo";
     await vi.advanceTimersByTimeAsync(3_600_000);
     expect(niceDateTime("2026-03-05T10:00:00-05:00")).toBe("6 Mar, 00:00");
