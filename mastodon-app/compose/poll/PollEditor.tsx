@@ -1,8 +1,10 @@
 import { t } from "../../core/i18n/t.ts";
 import { getRelativeText } from "../../core/kit/dates/relativeText.ts";
+import "../../core/kit/graphemeInput.ts";
 import { formatUnit, shortenNumber } from "../../core/kit/numbers.ts";
 import { type ComposePoll, isPollOver, POLL_DURATIONS } from "../form/fields.ts";
 import { SuggestionExpander } from "../text/SuggestionExpander.tsx";
+import "../../core/kit/graphemeInput.css";
 import "./PollEditor.css";
 
 const LABELS: Record<(typeof POLL_DURATIONS)[number], () => string> = {
@@ -44,23 +46,25 @@ export function PollEditor(props: PollEditorProps) {
           return (
             <li key={place}>
               <SuggestionExpander keys=":" class="poll-choice">
-                <input
-                  type="text"
-                  required
-                  value={option}
-                  disabled={disabled}
-                  maxLength={maxCharactersPerOption}
-                  placeholder={label}
-                  aria-label={label}
-                  lang={lang}
-                  spellcheck
-                  autoComplete="off"
-                  dir="auto"
-                  data-takes-emoji
-                  onInput={({ currentTarget }) =>
-                    setOptions(options.map((each, index) => (index === place ? currentTarget.value : each)))
-                  }
-                />
+                <grapheme-input>
+                  <input
+                    type="text"
+                    required
+                    value={option}
+                    disabled={disabled}
+                    maxLength={maxCharactersPerOption}
+                    placeholder={label}
+                    aria-label={label}
+                    lang={lang}
+                    spellcheck
+                    autoComplete="off"
+                    dir="auto"
+                    data-takes-emoji
+                    onInput={({ currentTarget }) =>
+                      setOptions(options.map((each, index) => (index === place ? currentTarget.value : each)))
+                    }
+                  />
+                </grapheme-input>
               </SuggestionExpander>
               <button
                 type="button"
