@@ -196,6 +196,18 @@ test.each<[string, Partial<ComposeFields>, typeof low, object]>([
     { status: "Ebb", spoilerText: "Sea" },
   ],
   [
+    "both texts when it was corrected here and elsewhere",
+    { status: "Low tide at noon" },
+    { ...low, text: "Ebb" },
+    { status: "Ebb\n\nLow tide at noon" },
+  ],
+  [
+    "its own text when that has reached the server, which shortens names",
+    { status: "Low tide, @oda@a.example " },
+    { ...low, text: "Low tide, @oda" },
+    { status: "Low tide, @oda@a.example " },
+  ],
+  [
     "a warning whose words were changed here, and which was taken away elsewhere",
     { spoilerText: "Tides, boats" },
     { text: "Low tide", spoilerText: "" },

@@ -5,6 +5,7 @@ import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import { mergeChanges } from "../../core/util/mergeChanges.ts";
 import { randomId } from "../../core/util/randomId.ts";
+import { normalize } from "../send/findArrived.ts";
 import { countPost } from "./countText.ts";
 import { applyDraft, type ComposeFields, type OpenTry, type Status } from "./fields.ts";
 import { type PostSource, readPost, startForm } from "./startForm.ts";
@@ -123,7 +124,15 @@ export class ComposeForm {
       sourceText: source?.text,
       loadState: source || draftStatus ? "default" : "error",
     });
-    if (source) this.takeIn(post, source);
+    if (!source) return;
+    const isNews = [...this.#seen, this.#state].every(
+      ({ status }) => status !== undefined && normalize(status) !== normalize(source.text),
+    );
+    this.takeIn(post, source);
+    // Written here and on another device: both are there, to choose from.
+    if (isNews && this.#state.status !== source.text) {
+      this.change({ status: `${source.text}\n\n${this.#state.status}` });
+    }
   }
 
   /** Takes over what another tab or device has made of the edited post, except for what the user has changed here. */
