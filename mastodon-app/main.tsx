@@ -15,6 +15,7 @@ import { Home } from "./core/shell/shortcuts/Home.tsx";
 import { AppShell } from "./core/start/AppShell.tsx";
 import { holdEarlyKeys } from "./core/start/earlyKeys.ts";
 import { startHousekeeping } from "./core/start/housekeeping.ts";
+import { readLatinKeys } from "./core/start/latinKeys.ts";
 import { readReturn } from "./core/start/openSession.ts";
 import { registerWorker } from "./core/start/registerWorker.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
@@ -156,6 +157,7 @@ async function start(root: HTMLElement): Promise<void> {
   watchClickedNotifications();
   await initLang();
   setupStandaloneViewport();
+  readLatinKeys();
   holdEarlyKeys();
   render(
     <HashRouter>
