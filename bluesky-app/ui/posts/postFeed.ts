@@ -8,8 +8,9 @@ import { classnames } from "../../core/utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../../core/wire.ts";
 import { drawEach } from "../drawing/drawEach.ts";
 import { drawWhenChanged } from "../drawing/drawWhenChanged.ts";
-import { drawWhenNear, GROUP_SIZE } from "../drawing/drawWhenNear.ts";
+import { drawWhenNear } from "../drawing/drawWhenNear.ts";
 import { loadMoreHandler } from "../lists/paging.ts";
+import { groupRows } from "../lists/rowGroups.ts";
 import { mutedParentToggleTemplate } from "./coveredContent.ts";
 import { isOwnPost, type PostSurroundings, type SmallPostOptions, smallPostTemplate } from "./postCard.ts";
 
@@ -224,26 +225,6 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
       </div>
     </infinite-scroll-container>
   </div>`;
-}
-
-/** True of one row in so many, and always of the same ones. */
-const endsGroup = (key: string) =>
-  [...key.slice(-8)].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % GROUP_SIZE === 0;
-
-/**
- * Groups end where a post says so, not by count: one that comes or goes then changes its own group alone. All others
- * keep their elements, with what plays or stands open in them, and the reader keeps the place.
- */
-function groupRows<Row extends { key: string }>(rows: readonly Row[]): { key: string; rows: Row[] }[] {
-  let group: { key: string; rows: Row[] } = { key: "", rows: [] };
-  const groups = [group];
-  for (const row of rows) {
-    group.rows.push(row);
-    if (!endsGroup(row.key)) continue;
-    group = { key: row.key, rows: [] };
-    groups.push(group);
-  }
-  return groups;
 }
 
 /** The post's address; a post that stands in the feed more than once also needs the number of its appearance. */

@@ -1,5 +1,4 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
 import "../../ui/controls/app-icon.ts";
 import "../../ui/controls/container-link.ts";
 import "../../ui/lists/infinite-scroll-container.ts";
@@ -10,12 +9,13 @@ import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../../core/ro
 import { classnames } from "../../core/utils.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
-import { drawEach } from "../../ui/drawing/drawEach.ts";
 import { loadMoreHandler } from "../../ui/lists/paging.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { ignorePressesOnMovedRows } from "../shared/movedRows.ts";
 import {
+  CONVO_ITEM,
   type ConvoRowOptions,
+  convoListTemplate,
   convoPictureTemplate,
   convoSkeletonsTemplate,
   convoSummaryTemplate,
@@ -86,13 +86,10 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
       ?disabled=${!cursor}
       @load-more=${loadMoreHandler(cursor, () => load())}
     >
-      ${repeat(
-        drawEach(accepted, (convo) => ({
-          id: convo.id,
-          row: convoItemTemplate({ convo, currentUser, profiles: derived.$convoProfiles.get(convo.id) }),
-        })),
-        ({ id }) => id,
-        ({ row }) => row,
+      ${convoListTemplate(
+        accepted,
+        (convo) => ({ convo, currentUser, profiles: derived.$convoProfiles.get(convo.id) }),
+        convoItemTemplate,
       )}
       ${failure ?? (cursor ? convoSkeletonsTemplate(SKELETON_COUNT) : nothing)}
     </infinite-scroll-container>`;
@@ -125,7 +122,7 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
 
   bindPageTitle(root, () => "Messages");
   pageEffect(root, draw, { debugName: "chatView" });
-  ignorePressesOnMovedRows(root, ".convo-row");
+  ignorePressesOnMovedRows(root, CONVO_ITEM);
   bindToPage(root, layout, "active-nav-click", reload);
   if (chatNotificationService) {
     const { $numNotifications, $numUnreadRequestConvos } = chatNotificationService;

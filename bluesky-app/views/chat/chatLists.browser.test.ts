@@ -84,6 +84,26 @@ test("conversations behind a page of requests are reached, and again after a rel
   await vi.waitFor(() => expect(names()).toEqual(["Ana"]));
 });
 
+test("of thousands only those near the window are drawn, and one that moves to the top shows there", async () => {
+  const sentAt = (minute: number) => new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString();
+  const convos = Array.from({ length: 1000 }, (_, position) =>
+    makeConvo({
+      id: `3kq${position}`,
+      lastMessage: makeMessage(1, { text: `Chat ${position}`, sentAt: sentAt(1000 - position) }),
+    }),
+  );
+  const { dataLayer } = await open(chatView, { listConvos: async () => ({ convos }) });
+  const shown = () => [...document.querySelectorAll(".convo-row-preview")].map((row) => row.textContent);
+  await vi.waitFor(() => expect(shown()[0]).toBe("Chat 0"));
+  await vi.waitFor(() => expect(shown().length).toBeLessThan(200));
+  const latest = makeMessage(3, { text: "News", sentAt: sentAt(2000) });
+  dataLayer.dataStore.$convos.set("3kq500", makeConvo({ id: "3kq500", lastMessage: latest }));
+  await vi.waitFor(() => expect(shown().slice(0, 2)).toEqual(["News", "Chat 0"]));
+  window.scrollTo(0, document.documentElement.scrollHeight);
+  await vi.waitFor(() => expect(shown().at(-1)).toBe("Chat 999"));
+  expect(shown().length).toBeLessThan(200);
+});
+
 test.each([
   ["accepted", chatView, "$numNotifications"],
   [undefined, chatView, "$numNotifications"],

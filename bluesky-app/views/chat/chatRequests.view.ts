@@ -1,5 +1,4 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
 import "../../ui/controls/container-link.ts";
 import "../../ui/lists/infinite-scroll-container.ts";
 import { getDisplayName, getGroupConvoDetails, getGroupConvoOwner } from "../../core/dataHelpers.ts";
@@ -10,7 +9,6 @@ import { SignalSet } from "../../core/signals.ts";
 import type { ConvoView } from "../../core/wire.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
-import { drawEach } from "../../ui/drawing/drawEach.ts";
 import { loadMoreHandler } from "../../ui/lists/paging.ts";
 import { getOtherMembers } from "../../ui/messages/people.ts";
 import { knownFollowersSummaryTemplate } from "../../ui/people/knownFollowers.ts";
@@ -19,7 +17,9 @@ import { ignorePressesOnMovedRows } from "../shared/movedRows.ts";
 import { watchPresence } from "../shared/pagePresence.ts";
 import { unsentTexts } from "./chatDetail/state.ts";
 import {
+  CONVO_ITEM,
   type ConvoRowOptions,
+  convoListTemplate,
   convoPictureTemplate,
   convoSkeletonsTemplate,
   convoSummaryTemplate,
@@ -40,12 +40,15 @@ function relationTemplate({ convo, currentUser }: ConvoRowOptions): TemplateResu
   return knownFollowersSummaryTemplate({ profile, showPlaceholder: true });
 }
 
-function requestItemTemplate({
-  isBusy,
-  onAccept,
-  onReject,
-  ...options
-}: ConvoRowOptions & { isBusy: boolean; onAccept: () => unknown; onReject: () => unknown }): TemplateResult {
+interface RequestActions {
+  onAccept: (convo: ConvoView) => unknown;
+  onReject: (convo: ConvoView) => unknown;
+}
+
+function requestItemTemplate(
+  { isBusy, ...options }: ConvoRowOptions & { isBusy: boolean },
+  { onAccept, onReject }: RequestActions,
+): TemplateResult {
   const { convo } = options;
   const group = getGroupConvoDetails(convo);
   const canAccept = !group || group.lockStatus === "unlocked";
@@ -59,12 +62,12 @@ function requestItemTemplate({
     <div class="chat-request-buttons">
       ${
         canAccept
-          ? html`<button type="button" class="rounded-button primary-button" ?disabled=${isBusy} @click=${onAccept}>
+          ? html`<button type="button" class="rounded-button primary-button" ?disabled=${isBusy} @click=${() => onAccept(convo)}>
               Accept
             </button>`
           : nothing
       }
-      <button type="button" class="rounded-button" ?disabled=${isBusy} @click=${onReject}>Reject</button>
+      <button type="button" class="rounded-button" ?disabled=${isBusy} @click=${() => onReject(convo)}>Reject</button>
     </div>
   </div>`;
 }
@@ -121,20 +124,15 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
       ?disabled=${!cursor}
       @load-more=${loadMoreHandler(cursor, () => requests.loadConvoRequestList())}
     >
-      ${repeat(
-        drawEach(convos, (convo) => ({
-          id: convo.id,
-          row: requestItemTemplate({
-            convo,
-            currentUser,
-            profiles: derived.$convoProfiles.get(convo.id),
-            isBusy: $busyIds.has(convo.id),
-            onAccept: () => handleAccept(convo),
-            onReject: () => handleReject(convo),
-          }),
-        })),
-        ({ id }) => id,
-        ({ row }) => row,
+      ${convoListTemplate(
+        convos,
+        (convo) => ({
+          convo,
+          currentUser,
+          profiles: derived.$convoProfiles.get(convo.id),
+          isBusy: $busyIds.has(convo.id),
+        }),
+        (options) => requestItemTemplate(options, { onAccept: handleAccept, onReject: handleReject }),
       )}
       ${failure ?? (cursor ? convoSkeletonsTemplate(SKELETON_COUNT, { withButtons: true }) : nothing)}
     </infinite-scroll-container>`;
@@ -157,7 +155,7 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
 
   bindPageTitle(root, () => "Chat request inbox");
   pageEffect(root, draw, { debugName: "chatRequestsView" });
-  ignorePressesOnMovedRows(root, ".chat-request");
+  ignorePressesOnMovedRows(root, CONVO_ITEM);
   const reload = () =>
     requests
       .loadConvoRequestList({ reload: true })

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
 import {
   formatHandle,
   getConvoPreviewText,
@@ -9,6 +10,10 @@ import {
 } from "../../core/dataHelpers.ts";
 import { displayRelativeTime } from "../../core/utils.ts";
 import type { ChatInteraction, ConvoView, Profile } from "../../core/wire.ts";
+import { drawEach } from "../../ui/drawing/drawEach.ts";
+import { drawWhenChanged } from "../../ui/drawing/drawWhenChanged.ts";
+import { drawWhenNear } from "../../ui/drawing/drawWhenNear.ts";
+import { groupRows } from "../../ui/lists/rowGroups.ts";
 import { type ConvoProfile, getOtherMembers } from "../../ui/messages/people.ts";
 import { avatarGroupTemplate, avatarTemplate } from "../../ui/people/avatar.ts";
 
@@ -47,6 +52,32 @@ export function convoSummaryTemplate({
     </div>
     ${hasHandle ? html`<div class="convo-row-handle">${formatHandle(other)}</div>` : nothing}
     <div class="convo-row-preview" dir="auto">${preview}</div>`;
+}
+
+export const CONVO_ITEM = ".convo-item";
+
+/** Conversations that change places keep their elements; those far from the window give back what they show. */
+export function convoListTemplate<Options extends ConvoRowOptions>(
+  convos: readonly ConvoView[],
+  getOptions: (convo: ConvoView) => Options,
+  drawRow: (options: Options) => TemplateResult,
+): unknown {
+  const rows = drawEach(convos, (convo) => {
+    const options = getOptions(convo);
+    const content = drawWhenChanged(convo, Object.values(options), () => drawRow(options));
+    return { key: convo.id, content };
+  });
+  return repeat(
+    groupRows(rows),
+    ({ key }) => key,
+    (group) => html`<div>
+      ${repeat(
+        group.rows,
+        ({ key }) => key,
+        ({ content }) => html`<div class="convo-item">${drawWhenNear(content)}</div>`,
+      )}
+    </div>`,
+  );
 }
 
 function convoSkeletonTemplate({ withButtons = false } = {}): TemplateResult {

@@ -8,11 +8,12 @@ export function ignorePressesOnMovedRows(root: HTMLElement, rowSelector: string)
   /** What came right behind the places that changed last. */
   let below: Node[] = [];
   let movedAtMs = -MOVED_FOR_MS;
+  /** Long lists also add and remove them in groups. */
+  const holdsRow = (node: Node) =>
+    node instanceof Element && (node.matches(rowSelector) || node.querySelector(rowSelector) !== null);
   const isChanged = ({ addedNodes, removedNodes }: MutationRecord) =>
     // A list that is being built only moves its rows.
-    [...addedNodes, ...[...removedNodes].filter((node) => !node.isConnected)].some(
-      (node) => node instanceof Element && node.matches(rowSelector),
-    );
+    [...addedNodes, ...[...removedNodes].filter((node) => !node.isConnected)].some(holdsRow);
   const observer = new MutationObserver((records) => {
     const changed = records.filter(isChanged).flatMap(({ nextSibling }) => nextSibling ?? []);
     if (changed.length === 0) return;
