@@ -118,6 +118,52 @@ describe("a thread", () => {
     expect(second).toMatchObject({ root });
   });
 
+  const gone = { error: "RecordNotFound", message: "Could not locate record" };
+  interface Subject {
+    isListed?: boolean;
+    record?: object;
+    viewer?: object;
+    status?: number;
+  }
+  it.each<[string, Subject, RegExp | null, RegExp | null]>([
+    [
+      "is deleted",
+      { isListed: false, record: gone },
+      /replying to has been deleted/,
+      /quoting has been deleted/,
+    ],
+    [
+      "is closed",
+      { viewer: { replyDisabled: true, embeddingDisabled: true } },
+      /no longer reply/,
+      /no longer quote/,
+    ],
+    ["is unknown to the app view so far", { isListed: false, record: { value: {} } }, null, null],
+    ["can't be looked up", { status: 502 }, null, null],
+    ["is as it was", {}, null, null],
+  ])("that answers or quotes a post which %s", async (_, subject, replyFault, quoteFault) => {
+    const { isListed = true, record, viewer, status = 200 } = subject;
+    const isAnswered = { replyTo: answered, replyRoot: root };
+    for (const [fault, input] of [
+      [replyFault, thread([post()], isAnswered)],
+      [quoteFault, thread([post({ quotedRecord: answered })])],
+    ] as const) {
+      const { creator, getWrites } = setUp(({ nsid, query }) => {
+        if (nsid === "com.atproto.repo.getRecord") {
+          return Response.json(record, { status: record === gone ? 400 : 200 });
+        }
+        if (!nsid.endsWith("getPosts") || !query.getAll("uris").includes(answered.uri)) return undefined;
+        const found = { ...answered, author: { did: ANA }, record: {}, viewer };
+        return Response.json({ posts: isListed ? [found] : [] }, { status });
+      });
+      const sending = creator.createThread(input).then(() => null, String);
+      await vi.advanceTimersByTimeAsync(20_000);
+      if (fault) expect(await sending).toMatch(fault);
+      else expect(await sending).toBeNull();
+      expect(getWrites()).toHaveLength(fault ? 0 : 1);
+    }
+  });
+
   it("needs a post, and the root of what it answers", async () => {
     const { creator, sent } = setUp();
     await expect(creator.createThread(thread([]))).rejects.toThrow("at least one post");

@@ -5,6 +5,7 @@ import type { BlobRef, RecordRef } from "../../network/api/records.ts";
 import { type Api, ApiError } from "../../network/api.ts";
 import { computeRecordCid, generateTid, type IdentityResolver } from "../../network/atproto.ts";
 import { ImageCompressor, MAX_IMAGE_SIZE } from "./imageCompressor.ts";
+import { requireSubjects } from "./subjects.ts";
 
 export interface LinkCard {
   url: string;
@@ -174,12 +175,13 @@ export class PostCreator {
     const present = tries.length > 0 ? found : null;
     const last = tries.at(-1);
     // Also for the same words: without a network no mention was found, and the time was another.
-    const written = await this.#prepare(thread, {
+    const preparation = this.#prepare(thread, {
       content,
       // The keys of what is there are used up.
       rkeys: present ? [] : (last?.rkeys ?? []),
       replaced: present ?? last?.replaced ?? null,
     });
+    const [written] = await Promise.all([preparation, requireSubjects(this.#api, thread)]);
     form.tries = present ? [written] : [...tries, written];
     await keepTries?.();
     signal?.throwIfAborted();

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import type { PostView } from "../../core/wire.ts";
+import { SubjectGoneError } from "../../dataLayer/posting/subjects.ts";
 import { createOutage, createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { getSendErrorMessage } from "./post-composer/sending.ts";
 import {
@@ -392,6 +393,7 @@ describe("sending", () => {
     [createRefusal(400, { message: "Invalid app.bsky.feed.post record: Invalid uri" }), /^Failed to send/],
     [createRefusal(413, { message: "request entity too large" }), /doesn't take pictures/],
     [createRefusal(429, { message: "Rate Limit Exceeded" }), /Try again in a few minutes/],
+    [new SubjectGoneError("You can no longer reply to this post."), /^You can no longer reply/],
     [new TypeError("Load failed"), /internet connection/],
     [new Error("?"), /^Failed to send/],
   ])("%s is told in words", (error, text) => {

@@ -5,6 +5,7 @@ import {
   type ThreadForm,
   type ThreadPostInput,
 } from "../../../dataLayer/posting/postCreator.ts";
+import { SubjectGoneError } from "../../../dataLayer/posting/subjects.ts";
 import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../../network/api.ts";
 import { confirmModal } from "../../../ui/modals/confirmModal.ts";
 import { loadGates } from "./accountGates.ts";
@@ -52,7 +53,7 @@ export function getSendErrorMessage(error: unknown): string {
     if (message?.includes("not locate record")) return "The post you are replying to has been deleted.";
     if (message) return message;
   }
-  if (error instanceof SignedOutError) return error.message;
+  if (error instanceof SignedOutError || error instanceof SubjectGoneError) return error.message;
   if (error instanceof TypeError) {
     return "Unable to connect. Please check your internet connection and try again.";
   }
