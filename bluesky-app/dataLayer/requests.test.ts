@@ -162,6 +162,27 @@ describe("feeds", () => {
     expect([shown(), $selectedFeedUri.get()]).toEqual([["following", uri], uri]);
   });
 
+  it("leaves the timeline readable while the pinned feeds can't be had", async () => {
+    const feed = { uri: "at://a.test/app.bsky.feed.generator/cats" };
+    const getFeedGenerators = vi.fn(async () => [feed]).mockImplementationOnce(refuse(501, "x"));
+    const items = [
+      { id: "1", type: "feed", value: feed.uri, pinned: true },
+      { id: "2", type: "timeline", value: "following", pinned: true },
+    ];
+    const requests = setUpRequests({
+      preferences: [{ $type: "app.bsky.actor.defs#savedFeedsPrefV2", items }],
+      api: { getFeedGenerators },
+    });
+    const shown = () => requests.dataStore.$pinnedItems.get()?.map(({ data }) => data.uri);
+    await expect(requests.loadPinnedItems()).rejects.toThrow("501");
+    expect(shown()).toEqual(["following"]);
+    await requests.tryAgain("loadPinnedItems");
+    expect(shown()).toEqual([feed.uri, "following"]);
+    getFeedGenerators.mockImplementationOnce(refuse(502, "x"));
+    await expect(requests.loadPinnedItems()).rejects.toThrow("502");
+    expect(shown()).toEqual([feed.uri, "following"]);
+  });
+
   it("doesn't bring back a tab that was unpinned while the tabs were loading", async () => {
     const answers = new HeldAnswers<object[]>();
     const uris = ["at://a.test/app.bsky.feed.generator/1", "at://a.test/app.bsky.feed.generator/2"];

@@ -167,24 +167,27 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
     const valuesOf = (type: string) => pinned.filter((item) => item.type === type).map((item) => item.value);
     const feedUris = valuesOf("feed").filter(isFeedGeneratorUri);
     const listUris = valuesOf("list");
-    const [generators, lists] = await Promise.all([
+    const [generators, ...lists] = await Promise.allSettled([
       feedUris.length > 0 ? api.getFeedGenerators(feedUris) : [],
-      Promise.allSettled(listUris.map((uri) => api.getList(uri))),
-    ]);
+      ...listUris.map((uri) => api.getList(uri)),
+    ] as const);
     const pinnedNow = (await requirePreferences()).getPinnedFeeds();
     const isSame = ({ value }: SavedFeed, index: number) => value === pinnedNow[index]?.value;
     // Pinned, unpinned or moved meanwhile: this answer would bring the old tabs back.
     if (pinned.length !== pinnedNow.length || !pinned.every(isSame)) return loadPinnedItems();
     const items = new Map<string, PinnedItem>();
-    for (const generator of generators) {
-      dataStore.$feedGenerators.set(generator.uri, generator);
-      items.set(generator.uri, { type: "feed", data: generator });
+    const hasFeeds = generators.status === "fulfilled";
+    let failure: unknown = hasFeeds ? undefined : generators.reason;
+    const feeds = hasFeeds ? generators.value : feedUris.map((uri) => dataStore.$feedGenerators.get(uri));
+    for (const feed of feeds) {
+      if (!feed) continue;
+      dataStore.$feedGenerators.set(feed.uri, feed);
+      items.set(feed.uri, { type: "feed", data: feed });
     }
-    let unanswered: unknown;
     for (const [index, uri] of listUris.entries()) {
       const answer = lists[index];
       if (answer?.status === "fulfilled") dataStore.setList(answer.value.list, uri);
-      else if (isPassing(answer?.reason)) unanswered = answer?.reason;
+      else if (isPassing(answer?.reason)) failure ??= answer?.reason;
       else continue;
       const list = dataStore.$lists.get(uri);
       if (list) items.set(uri, { type: "list", data: list });
@@ -198,10 +201,10 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
       const item = items.get(value);
       return item?.type === type ? [item] : [];
     });
-    if (!unanswered) return dataStore.setPinnedItems(pinnedItems);
+    if (!failure) return dataStore.setPinnedItems(pinnedItems);
     // A tab that is missing comes with the next try, and may be the selected one.
-    dataStore.$pinnedItems.set(pinnedItems);
-    throw unanswered;
+    if (pinnedItems.length > 0) dataStore.$pinnedItems.set(pinnedItems);
+    throw failure;
   }
 
   async function loadFeedGenerator(uri: string): Promise<void> {
