@@ -39,7 +39,9 @@ function GIFButton({ gif, onPress }: { gif: GIF; onPress: () => void }) {
             referrerpolicy="no-referrer"
           />
         </picture>
-        <figcaption style={{ maxWidth: width }}>{gif.alt_text || gif.title}</figcaption>
+        <figcaption dir="auto" style={{ maxWidth: width }}>
+          {gif.alt_text || gif.title}
+        </figcaption>
       </figure>
     </button>
   );

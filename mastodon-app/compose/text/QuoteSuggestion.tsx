@@ -19,7 +19,9 @@ export function QuoteSuggestion(props: QuoteSuggestionProps) {
       <p>
         <b>{t("Turn link into a quote?")}</b>
         <br />
-        <small class="clip">{url}</small>
+        <small class="clip" dir="ltr">
+          {url}
+        </small>
       </p>
       <StatusView status={status} instance={instance} size="s" readOnly />
       <p class="quote-suggestion-choices">

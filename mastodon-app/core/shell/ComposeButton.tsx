@@ -49,7 +49,9 @@ function RecentPost({ post }: { post: mastodon.v1.Status }) {
   const isFresh = Date.now() - date.getTime() < DAY_MS;
   return (
     <MenuItem className="recent-post" onClick={() => showCompose({ replyToStatus: post })}>
-      <span class="clip">{statusPeek(post)}</span>
+      <span class="clip" dir="auto">
+        {statusPeek(post)}
+      </span>
       <small class="insignificant">
         {isFresh && (
           <>
