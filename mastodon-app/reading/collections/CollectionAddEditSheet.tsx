@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
 import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import { languageName } from "../../core/i18n/languageName.ts";
@@ -101,9 +102,10 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
       });
       setState("default");
       onClose({ state: "success", collection: answer.collection ?? (answer as unknown as Collection) });
-    } catch {
+    } catch (error) {
       setState("error");
-      showToastNotice(collection ? t("Unable to update collection.") : t("Unable to create collection."));
+      const failed = collection ? t("Unable to update collection.") : t("Unable to create collection.");
+      showToastNotice(getReason(error) ?? failed);
     }
   }
 

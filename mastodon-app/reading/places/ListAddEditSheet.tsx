@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
 import { writeForCertain } from "../../core/api/writeForCertain.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -91,9 +92,9 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
       else addListToCache(saved);
       setState("default");
       onClose({ state: "success", list: saved });
-    } catch {
+    } catch (error) {
       setState("error");
-      alert(list ? t("Unable to edit list.") : t("Unable to create list."));
+      alert(getReason(error) ?? (list ? t("Unable to edit list.") : t("Unable to create list.")));
     }
   }
 

@@ -8,6 +8,8 @@ import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { CollectionAddEditSheet } from "../collections/CollectionAddEditSheet.tsx";
 import { PrivateNoteSheet } from "../people/PrivateNoteSheet.tsx";
+import { FiltersAddEdit } from "../places/filters/FiltersAddEdit.tsx";
+import { ListAddEditSheet } from "../places/ListAddEditSheet.tsx";
 import { ReportModal } from "./ReportModal.tsx";
 
 const ann = {
@@ -52,6 +54,20 @@ test.each([
     expect(close).not.toHaveBeenCalled();
   },
 );
+
+test.each([
+  ["list", <ListAddEditSheet onClose={close} />],
+  ["filter", <FiltersAddEdit listed={[]} onClose={close} />],
+  ["collection", <CollectionAddEditSheet onClose={close} />],
+])("whoever has as many as the server allows is told so of the next %s", async (_, sheet) => {
+  const tell = vi.spyOn(window, "alert").mockReturnValue();
+  const error = "You have reached the limit";
+  stubServer(({ method }) => (method === "POST" ? Response.json({ error }, { status: 422 }) : []));
+  draw(sheet);
+  await userEvent.fill(find("input[type=text]"), "Boats");
+  await userEvent.click(find("button[type=submit]"));
+  await expect.poll(() => `${tell.mock.calls} ${document.body.textContent}`).toContain(error);
+});
 
 test.each([
   ["", "Met in Ghent"],

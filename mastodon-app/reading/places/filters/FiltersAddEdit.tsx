@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
+import { getReason } from "../../../core/api/getReason.ts";
 import { getAPIVersions } from "../../../core/api/instance.ts";
 import { removeOnce } from "../../../core/api/removeOnce.ts";
 import { writeForCertain } from "../../../core/api/writeForCertain.ts";
@@ -140,9 +141,9 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
         return target ? filters.$select(target.id).update(request) : filters.create(request);
       });
       onClose({ state: "success", filter: saved });
-    } catch {
+    } catch (error) {
       setState("error");
-      alert(filter ? t("Unable to edit filter") : t("Unable to create filter"));
+      alert(getReason(error) ?? (filter ? t("Unable to edit filter") : t("Unable to create filter")));
     }
   }
 
