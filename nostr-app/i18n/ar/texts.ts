@@ -1264,6 +1264,7 @@ export const ARABIC: MessageCatalogue = {
   "publish timed out": "انتهت مهلة النشر",
   "Invalid bunker": "عنوان bunker غير صالح",
   "Translation failed": "فشلت الترجمة",
+  "LibreTranslate server address is not configured": "لم يُضبط عنوان خادم LibreTranslate",
   "Failed to fetch poll results": "فشل جلب نتائج الاستطلاع",
   "Successfully saved mailbox relays": "تم حفظ ريلايات صندوق البريد",
   "{{reason}}. Please reload.": "{{reason}}. يرجى إعادة التحميل.",

@@ -1278,6 +1278,8 @@ export const GERMAN: MessageCatalogue = {
   "publish timed out": "Zeitüberschreitung beim Veröffentlichen",
   "Invalid bunker": "Ungültige Bunker-Adresse",
   "Translation failed": "Übersetzung fehlgeschlagen",
+  "LibreTranslate server address is not configured":
+    "Die Adresse des LibreTranslate-Servers fehlt in den Einstellungen",
   "Failed to fetch poll results": "Umfrageergebnisse konnten nicht geladen werden",
   "Successfully saved mailbox relays": "Postfach-Relays gespeichert",
   "{{reason}}. Please reload.": "{{reason}}. Bitte lade die Seite neu.",

@@ -447,6 +447,7 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "publish timed out",
   "Invalid bunker",
   "Translation failed",
+  "LibreTranslate server address is not configured",
   "Failed to fetch poll results",
   "Successfully saved mailbox relays",
   "{{reason}}. Please reload.",

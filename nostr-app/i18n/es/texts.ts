@@ -1273,6 +1273,8 @@ export const SPANISH: MessageCatalogue = {
   "publish timed out": "Se agotó el tiempo para publicar",
   "Invalid bunker": "Dirección de bunker no válida",
   "Translation failed": "Error al traducir",
+  "LibreTranslate server address is not configured":
+    "No se ha configurado la dirección del servidor de LibreTranslate",
   "Failed to fetch poll results": "Error al cargar los resultados de la encuesta",
   "Successfully saved mailbox relays": "Relés del buzón guardados",
   "{{reason}}. Please reload.": "{{reason}}. Recarga la página.",

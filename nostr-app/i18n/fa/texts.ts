@@ -1269,6 +1269,7 @@ export const PERSIAN: MessageCatalogue = {
   "publish timed out": "مهلت انتشار به پایان رسید",
   "Invalid bunker": "نشانی bunker نامعتبر است",
   "Translation failed": "ترجمه ناموفق بود",
+  "LibreTranslate server address is not configured": "آدرس سرور LibreTranslate تنظیم نشده است",
   "Failed to fetch poll results": "دریافت نتایج نظرسنجی ناموفق بود",
   "Successfully saved mailbox relays": "رله\u200cهای صندوق پستی ذخیره شد",
   "{{reason}}. Please reload.": "{{reason}}. لطفاً صفحه را دوباره بارگذاری کنید.",

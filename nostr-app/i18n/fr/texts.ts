@@ -1279,6 +1279,8 @@ export const FRENCH: MessageCatalogue = {
   "publish timed out": "La publication a pris trop de temps",
   "Invalid bunker": "Adresse bunker non valide",
   "Translation failed": "Échec de la traduction",
+  "LibreTranslate server address is not configured":
+    "L'adresse du serveur LibreTranslate n'est pas configurée",
   "Failed to fetch poll results": "Échec du chargement des résultats du sondage",
   "Successfully saved mailbox relays": "Relais de boîte aux lettres enregistrés",
   "{{reason}}. Please reload.": "{{reason}}. Rechargez la page.",

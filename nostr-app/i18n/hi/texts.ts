@@ -1247,6 +1247,7 @@ export const HINDI: MessageCatalogue = {
   "publish timed out": "प्रकाशित करने में बहुत समय लगा",
   "Invalid bunker": "अमान्य bunker पता",
   "Translation failed": "अनुवाद विफल रहा",
+  "LibreTranslate server address is not configured": "LibreTranslate सर्वर का पता सेट नहीं है",
   "Failed to fetch poll results": "पोल के परिणाम लोड करना विफल रहा",
   "Successfully saved mailbox relays": "मेलबॉक्स रिले सहेजे गए",
   "{{reason}}. Please reload.": "{{reason}}। कृपया फिर से लोड करें।",

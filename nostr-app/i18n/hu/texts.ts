@@ -1266,6 +1266,7 @@ export const HUNGARIAN: MessageCatalogue = {
   "publish timed out": "Túl sokáig tartott a közzététel",
   "Invalid bunker": "Érvénytelen bunker cím",
   "Translation failed": "A fordítás nem sikerült",
+  "LibreTranslate server address is not configured": "Nincs beállítva a LibreTranslate szerver címe",
   "Failed to fetch poll results": "Nem sikerült betölteni a szavazás eredményét",
   "Successfully saved mailbox relays": "A postaláda csomópontjai elmentve",
   "{{reason}}. Please reload.": "{{reason}}. Töltsd újra az oldalt.",

@@ -1277,6 +1277,8 @@ export const ITALIAN: MessageCatalogue = {
   "publish timed out": "Tempo scaduto per la pubblicazione",
   "Invalid bunker": "Indirizzo bunker non valido",
   "Translation failed": "Traduzione non riuscita",
+  "LibreTranslate server address is not configured":
+    "L'indirizzo del server LibreTranslate non è configurato",
   "Failed to fetch poll results": "Impossibile caricare i risultati del sondaggio",
   "Successfully saved mailbox relays": "Relay della casella salvati",
   "{{reason}}. Please reload.": "{{reason}}. Ricarica la pagina.",

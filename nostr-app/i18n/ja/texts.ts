@@ -1262,6 +1262,7 @@ export const JAPANESE: MessageCatalogue = {
   "publish timed out": "送信がタイムアウトしました",
   "Invalid bunker": "bunkerアドレスが無効です",
   "Translation failed": "翻訳に失敗しました",
+  "LibreTranslate server address is not configured": "LibreTranslateサーバーのアドレスが設定されていません",
   "Failed to fetch poll results": "投票結果の取得に失敗しました",
   "Successfully saved mailbox relays": "メールボックスリレーを保存しました",
   "{{reason}}. Please reload.": "{{reason}}。ページを再読み込みしてください。",

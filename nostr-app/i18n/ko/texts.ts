@@ -1256,6 +1256,7 @@ export const KOREAN: MessageCatalogue = {
   "publish timed out": "게시 시간이 초과되었습니다",
   "Invalid bunker": "잘못된 bunker 주소",
   "Translation failed": "번역 실패",
+  "LibreTranslate server address is not configured": "LibreTranslate 서버 주소가 설정되지 않았습니다",
   "Failed to fetch poll results": "투표 결과 불러오기 실패",
   "Successfully saved mailbox relays": "메일박스 릴레이를 저장했습니다",
   "{{reason}}. Please reload.": "{{reason}}. 페이지를 새로고침하세요.",

@@ -1274,6 +1274,7 @@ export const POLISH: MessageCatalogue = {
   "publish timed out": "Upłynął limit czasu publikowania",
   "Invalid bunker": "Nieprawidłowy adres bunker",
   "Translation failed": "Tłumaczenie nie powiodło się",
+  "LibreTranslate server address is not configured": "Adres serwera LibreTranslate nie jest ustawiony",
   "Failed to fetch poll results": "Nie udało się wczytać wyników ankiety",
   "Successfully saved mailbox relays": "Zapisano transmitery skrzynki",
   "{{reason}}. Please reload.": "{{reason}}. Odśwież stronę.",

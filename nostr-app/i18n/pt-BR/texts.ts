@@ -1268,6 +1268,8 @@ export const BRAZILIAN: MessageCatalogue = {
   "publish timed out": "Tempo esgotado ao publicar",
   "Invalid bunker": "Endereço bunker inválido",
   "Translation failed": "Falha na tradução",
+  "LibreTranslate server address is not configured":
+    "O endereço do servidor LibreTranslate não está configurado",
   "Failed to fetch poll results": "Falha ao carregar resultados da enquete",
   "Successfully saved mailbox relays": "Relays da caixa de correio salvos",
   "{{reason}}. Please reload.": "{{reason}}. Recarregue a página.",

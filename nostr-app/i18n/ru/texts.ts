@@ -1275,6 +1275,7 @@ export const RUSSIAN: MessageCatalogue = {
   "publish timed out": "Истекло время публикации",
   "Invalid bunker": "Недопустимый адрес bunker",
   "Translation failed": "Не удалось перевести",
+  "LibreTranslate server address is not configured": "Адрес сервера LibreTranslate не задан",
   "Failed to fetch poll results": "Не удалось загрузить результаты опроса",
   "Successfully saved mailbox relays": "Ретрансляторы почтового ящика сохранены",
   "{{reason}}. Please reload.": "{{reason}}. Перезагрузите страницу.",

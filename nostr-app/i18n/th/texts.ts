@@ -1232,6 +1232,7 @@ export const THAI: MessageCatalogue = {
   "publish timed out": "หมดเวลาเผยแพร่",
   "Invalid bunker": "ที่อยู่ bunker ไม่ถูกต้อง",
   "Translation failed": "แปลไม่สำเร็จ",
+  "LibreTranslate server address is not configured": "ยังไม่ได้ตั้งค่าที่อยู่เซิร์ฟเวอร์ LibreTranslate",
   "Failed to fetch poll results": "โหลดผลโพลล์ไม่สำเร็จ",
   "Successfully saved mailbox relays": "บันทึกรีเลย์อ่านและเขียนแล้ว",
   "{{reason}}. Please reload.": "{{reason}} โปรดโหลดหน้าใหม่",

@@ -1262,6 +1262,7 @@ export const TURKISH: MessageCatalogue = {
   "publish timed out": "Yayınlama zaman aşımına uğradı",
   "Invalid bunker": "Geçersiz bunker adresi",
   "Translation failed": "Çeviri başarısız oldu",
+  "LibreTranslate server address is not configured": "LibreTranslate sunucu adresi ayarlanmamış",
   "Failed to fetch poll results": "Anket sonuçları yüklenemedi",
   "Successfully saved mailbox relays": "Posta kutusu relayleri kaydedildi",
   "{{reason}}. Please reload.": "{{reason}}. Lütfen sayfayı yenileyin.",

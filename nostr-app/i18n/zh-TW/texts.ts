@@ -1229,6 +1229,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "publish timed out": "發佈逾時",
   "Invalid bunker": "無效的 bunker 位址",
   "Translation failed": "翻譯失敗",
+  "LibreTranslate server address is not configured": "尚未設定 LibreTranslate 伺服器位址",
   "Failed to fetch poll results": "取得投票結果失敗",
   "Successfully saved mailbox relays": "已儲存讀寫伺服器",
   "{{reason}}. Please reload.": "{{reason}}。請重新載入頁面。",

@@ -1229,6 +1229,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "publish timed out": "发布超时",
   "Invalid bunker": "无效的 bunker 地址",
   "Translation failed": "翻译失败",
+  "LibreTranslate server address is not configured": "尚未设置 LibreTranslate 服务器地址",
   "Failed to fetch poll results": "获取投票结果失败",
   "Successfully saved mailbox relays": "已保存读写服务器",
   "{{reason}}. Please reload.": "{{reason}}。请重新加载页面。",

@@ -69,8 +69,9 @@ test("a translation that would be signed by another account ends", async () => {
 
 test.each([
   ["Insufficient balance.", async () => Response.json({ error: "Insufficient balance." }, { status: 402 })],
-  ["Failed to translate", async () => new Response("<html>", { status: 502 })],
-  ["Failed to translate", async () => Promise.reject(new TypeError("Failed to fetch"))],
+  ["Failed to translate", async () => Response.json({}, { status: 500 })],
+  ["Try again later", async () => new Response("<html>", { status: 502 })],
+  ["Try again later", async () => Promise.reject(new TypeError("Failed to fetch"))],
   ["Translation failed", async () => Response.json({})],
 ])("a failure says: %s", async (message, answer) => {
   await service.getAccount();

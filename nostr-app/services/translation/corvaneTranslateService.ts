@@ -45,17 +45,13 @@ export function createCorvaneTranslateService({ signHttpAuth }: CorvaneTranslate
   async function send(request: ServiceRequest): Promise<unknown> {
     const { pubkey, method, path, body, authorization, isRetried = false, failure } = request;
     const apiKey = apiKeyMap.get(pubkey);
-    const { isOk, error, code, answer } = await requestTranslation(
-      new URL(path, MAKER_API_URL),
-      {
-        method,
-        headers: {
-          Authorization: authorization ?? `Bearer ${apiKey ?? (await fetchAccount(pubkey)).api_key}`,
-        },
-        body,
+    const { isOk, error, code, answer } = await requestTranslation(new URL(path, MAKER_API_URL), {
+      method,
+      headers: {
+        Authorization: authorization ?? `Bearer ${apiKey ?? (await fetchAccount(pubkey)).api_key}`,
       },
-      failure,
-    );
+      body,
+    });
     if (isOk) return answer;
     if (code !== UNKNOWN_KEY_CODE || !apiKey || authorization || isRetried) throw new Error(error || failure);
     if (apiKeyMap.get(pubkey) === apiKey) apiKeyMap.delete(pubkey);

@@ -23,6 +23,8 @@ test("the user's server is asked under its own path, with the key that it wants"
   // As people type it.
   await translate("hello", "de", " words.example");
   expect(String(request.mock.lastCall?.[0])).toBe("https://words.example/translate");
+  await translate("hello", "de", "192.168.1.5:5000");
+  expect(String(request.mock.lastCall?.[0])).toBe("http://192.168.1.5:5000/translate");
 
   await expect(translate("hello", "de")).rejects.toThrow("LibreTranslate server address is not configured");
   request.mockResolvedValue(Response.json({ error: "Invalid API key" }, { status: 403 }));

@@ -1,3 +1,4 @@
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { readText } from "../util/readText.ts";
 import { completeHttpUrl } from "../util/url.ts";
 import { requestTranslation } from "./requestTranslation.ts";
@@ -16,13 +17,13 @@ const BAD_REQUEST = 400;
 export const libreTranslateService = {
   async translate(text: string, language: string, server?: string, apiKey?: string): Promise<string> {
     if (!text) return text;
-    if (!server) throw new Error("LibreTranslate server address is not configured");
+    if (!server) throw new Error(lookupMessage("LibreTranslate server address is not configured"));
     const address = completeHttpUrl(server);
     if (!address) throw new Error(FAILURE);
     const url = new URL("/translate", address);
     const ask = (target: string) => {
       const body = { q: text, target, source: "auto", ...(apiKey && { api_key: apiKey }) };
-      return requestTranslation(url, { method: "POST", body }, FAILURE);
+      return requestTranslation(url, { method: "POST", body });
     };
     const [target = language, nextBest] = CODES.get(language) ?? [];
     const first = await ask(target);

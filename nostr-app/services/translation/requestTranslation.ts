@@ -1,3 +1,4 @@
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { readText } from "../util/readText.ts";
 
 /** Long articles take their time. */
@@ -12,11 +13,10 @@ interface TranslationAnswer {
   answer: unknown;
 }
 
-/** Asks a translation service. Fails with `failure` where there is no answer that one could read. */
+/** Asks a translation service. Fails where there is no answer that one could read. */
 export async function requestTranslation(
   url: URL,
   options: { method: string; headers?: Record<string, string>; body?: object | undefined },
-  failure: string,
 ): Promise<TranslationAnswer> {
   const { method, headers, body } = options;
   try {
@@ -30,6 +30,6 @@ export async function requestTranslation(
     const { ok: isOk, status } = response;
     return { isOk, status, error: readText(answer, "error"), code: readText(answer, "code"), answer };
   } catch (error) {
-    throw new Error(failure, { cause: error });
+    throw new Error(lookupMessage("Try again later or check your connection"), { cause: error });
   }
 }

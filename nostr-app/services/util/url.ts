@@ -37,11 +37,15 @@ export function normalizeHttpUrl(text: string): string {
   return /^https?:/.test(url) ? url : "";
 }
 
-/** A web address that leads where its author wants, with "https://" where it has no scheme, or "". */
+/**
+ * A web address that leads where its author wants, or "". Without a scheme it gets "https://", but for servers on one's own
+ * network, which hardly ever have a certificate.
+ */
 export function completeHttpUrl(text: string): string {
   if (!normalizeHttpUrl(text)) return "";
   const address = text.trim();
-  return toHttpUrl(address.includes("://") ? address : `https://${address}`) ?? "";
+  const scheme = LOCAL_ADDRESS.test(address) ? "http" : "https";
+  return toHttpUrl(address.includes("://") ? address : `${scheme}://${address}`) ?? "";
 }
 
 /** Loopback and private networks, whose addresses mean nothing to others. */
