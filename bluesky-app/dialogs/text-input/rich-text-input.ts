@@ -235,6 +235,7 @@ export class RichTextInput extends Component {
     render(
       html`<div
           class="rich-text-input-editable"
+          lang=""
           role="textbox"
           aria-multiline="true"
           aria-autocomplete="list"

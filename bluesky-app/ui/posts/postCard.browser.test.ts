@@ -90,6 +90,18 @@ test("signed out, every drawing does without the handler, and shy authors keep t
   expect(holder.textContent?.trim()).toBe("Post unavailable");
 });
 
+test("a text is in its own language, not in that of the buttons around it", async () => {
+  const post = makePost("a/1");
+  for (const [langs, expected] of [
+    [["ja"], "ja"],
+    [["de", "ja"], ""],
+  ] as const) {
+    draw({ ...post, record: { ...post.record, langs: [...langs] } });
+    await frames();
+    expect(query(".rich-text")?.closest<HTMLElement>("[lang]")?.lang).toBe(expected);
+  }
+});
+
 describe("the warning over a post", () => {
   const post = makePost("a/1");
   const contentLabel = makeLabel("Spam", post.uri);

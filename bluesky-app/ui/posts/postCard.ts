@@ -23,6 +23,7 @@ import { classnames } from "../../core/utils.ts";
 import type { FeedGeneratorView, Post, PostView, Profile, ProfileViewBasic } from "../../core/wire.ts";
 import type { PostActions, PostPlugins } from "../drawing/collaborators.ts";
 import { avatarTemplate } from "../people/avatar.ts";
+import { getTextLanguage } from "../text/textLanguage.ts";
 import { authorBadgesTemplate } from "./badges.ts";
 import { moderationWarningTemplate } from "./coveredContent.ts";
 import { postActionBarTemplate } from "./postActionBar.ts";
@@ -87,11 +88,12 @@ export function postBodyTemplate({
   isAuthenticated?: boolean;
   pluginService?: PostPlugins | null | undefined;
 }): TemplateResult {
-  const { text = "", facets } = post.record;
+  const { text = "", facets, langs } = post.record;
   const transformContext = { surface, uri: post.uri, did: post.author.did ?? null };
   return html`${
     text
       ? html`<plugin-rich-text
+          lang=${getTextLanguage(langs)}
           .pluginService=${pluginService}
           .text=${text}
           .facets=${facets}

@@ -16,7 +16,13 @@ import {
 import { infoIconTemplate, playIconTemplate } from "../../core/icons.ts";
 import { getPermalinkOrigin, linkToFeed, linkToPost } from "../../core/navigation.ts";
 import { classnames } from "../../core/utils.ts";
-import type { JoinLinkPreview, LabelDecision, PostView, QuotedRecordView } from "../../core/wire.ts";
+import type {
+  JoinLinkPreview,
+  LabelDecision,
+  PostRecord,
+  PostView,
+  QuotedRecordView,
+} from "../../core/wire.ts";
 import type { PostPlugins } from "../drawing/collaborators.ts";
 import { stopClick } from "../media/gif.ts";
 import {
@@ -27,6 +33,7 @@ import {
   videoTemplate,
 } from "../media/mediaEmbeds.ts";
 import { avatarTemplate } from "../people/avatar.ts";
+import { getTextLanguage } from "../text/textLanguage.ts";
 import { authorBadgesTemplate } from "./badges.ts";
 import { chatJoinLinkEmbedTemplate } from "./chatJoinLinkEmbed.ts";
 import { keepToggleClickInside, moderationWarningTemplate } from "./coveredContent.ts";
@@ -218,7 +225,7 @@ export function quotedPostTemplate({
 }: Surroundings & { quotedPost: QuotedPost | null | undefined; condensed?: boolean }): TemplateResult {
   if (!quotedPost) return html`<div class="quoted-post tombstone">Post not found</div>`;
   const { author, uri } = quotedPost;
-  const { text = "", facets } = quotedPost.value as { text?: string; facets?: unknown };
+  const { text = "", facets, langs } = quotedPost.value as Partial<PostRecord>;
   const [firstEmbed] = (quotedPost.embeds ?? []) as PostEmbedView[];
   const embed = firstEmbed?.$type === "app.bsky.embed.recordWithMedia#view" ? firstEmbed.media : firstEmbed;
   const content = html`<div class="quoted-post-header">
@@ -229,6 +236,7 @@ export function quotedPostTemplate({
     ${
       text
         ? html`<plugin-rich-text
+            lang=${getTextLanguage(langs)}
             .pluginService=${pluginService}
             .text=${text}
             .facets=${facets}

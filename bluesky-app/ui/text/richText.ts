@@ -75,12 +75,15 @@ export function richTextTokensTemplate({
   truncateUrls = false,
   renderNodeToken = () => null,
   placeholderFacetTypes = null,
+  lang = null,
 }: {
   tokens: readonly RichTextToken[];
   truncateUrls?: boolean;
   renderNodeToken?: (token: NodeToken) => Node | null;
   /** Kinds of facet that are about to be replaced; their text keeps its space without being seen. */
   placeholderFacetTypes?: ReadonlySet<string> | null;
+  /** Null for that of the element around it. */
+  lang?: string | null;
 }): TemplateResult {
   const parts = tokens.map((token, position) => {
     if (token.type === "text")
@@ -96,17 +99,19 @@ export function richTextTokensTemplate({
   });
   const className = classnames("rich-text", { "rich-text-emoji-only": isEmojiOnlyTokens(tokens) });
   // White space is shown as it stands, so the container holds none of its own.
-  return html`<div class=${className} dir="auto">${parts}</div>`;
+  return html`<div class=${className} lang=${lang ?? nothing} dir="auto">${parts}</div>`;
 }
 
 export function richTextTemplate({
   text,
   facets = [],
   truncateUrls = false,
+  lang = "",
 }: {
   text: string;
   facets?: Facet[] | null | undefined;
   truncateUrls?: boolean;
+  lang?: string;
 }): TemplateResult {
-  return richTextTokensTemplate({ tokens: tokenizeRichText({ text, facets }), truncateUrls });
+  return richTextTokensTemplate({ tokens: tokenizeRichText({ text, facets }), truncateUrls, lang });
 }

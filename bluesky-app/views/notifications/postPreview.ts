@@ -4,6 +4,7 @@ import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from ".
 import { playIconTemplate } from "../../core/icons.ts";
 import type { Post, PostView } from "../../core/wire.ts";
 import { getGifFromPost } from "../../dataLayer/posting/embedHelpers.ts";
+import { getTextLanguage } from "../../ui/text/textLanguage.ts";
 
 function thumbnailTemplate(
   src: string | undefined,
@@ -35,11 +36,11 @@ function thumbnailsTemplate(post: PostView): TemplateResult[] {
 export function postPreviewTemplate(post: Post | null | undefined): TemplateResult | typeof nothing {
   if (!post) return nothing;
   if (isEmptyPost(post)) return html`<div class="notification-preview">Post unavailable</div>`;
-  const text = post.record?.text;
+  const { text, langs } = post.record ?? {};
   const thumbnails = thumbnailsTemplate(post);
   if (!text && thumbnails.length === 0) return nothing;
   return html`<div class="notification-preview">
-    ${text ? html`<div class="notification-preview-text" dir="auto">${text}</div>` : nothing}
+    ${text ? html`<div class="notification-preview-text" lang=${getTextLanguage(langs)} dir="auto">${text}</div>` : nothing}
     ${thumbnails.length > 0 ? html`<div class="notification-thumbnails">${thumbnails}</div>` : nothing}
   </div>`;
 }

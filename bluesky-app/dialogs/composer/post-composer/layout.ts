@@ -13,6 +13,7 @@ import type { GifObject, PostView } from "../../../core/wire.ts";
 import { avatarTemplate } from "../../../ui/people/avatar.ts";
 import { postHeaderTextTemplate } from "../../../ui/posts/postHeaderText.ts";
 import { richTextTemplate } from "../../../ui/text/richText.ts";
+import { getTextLanguage } from "../../../ui/text/textLanguage.ts";
 import type { EmojiSelectDetail } from "../../text-input/emoji-picker-dialog.ts";
 import type { RichTextInputDetail } from "../../text-input/rich-text-input.ts";
 import type { PostComposer } from "../post-composer.ts";
@@ -95,7 +96,7 @@ function replyTargetTemplate({ author, record }: PostView): TemplateResult {
       ${
         record.text
           ? html`<div class="composer-reply-text">
-              ${richTextTemplate({ text: record.text, facets: record.facets, truncateUrls: true })}
+              ${richTextTemplate({ text: record.text, facets: record.facets, truncateUrls: true, lang: getTextLanguage(record.langs) })}
             </div>`
           : nothing
       }
