@@ -248,6 +248,42 @@ test("whoever has gone down past a gap finds none after coming back to the top, 
   expect(lists()).toEqual({ events: [40, 30], newEvents: [50] });
 });
 
+test("whoever reads below a gap has it filled, page by page", async () => {
+  const { timeline, pages, reader, last, lists } = setUp();
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(80, 70, 20, 10), false);
+  Object.assign(reader, { isAtTop: false, lastSeen: 10 });
+  last().onGap?.(70);
+  last().onEvents(createNotes(80, 70, 20, 10), true);
+  pages[0]?.(createNotes(60, 50, 40));
+  await settle();
+  expect(lists().events).toEqual([80, 70, 60, 50, 40, 20, 10]);
+  pages[1]?.(createNotes(30, 20, 10));
+  await settle();
+  expect(pages).toHaveLength(2);
+  reader.isAtTop = true;
+  timeline.closeGap();
+  expect(lists().events).toEqual([80, 70, 60, 50, 40, 30, 20, 10]);
+});
+
+test("whoever reads stored notes by the time that newer ones come keeps the place, and finds no gap above it", async () => {
+  const stored = createNotes(40, 30, 10);
+  const { timeline, pages, reader, last, lists } = setUp({ storedFilter: {} }, Promise.resolve(stored));
+  timeline.open();
+  await settle();
+  Object.assign(reader, { isAtTop: false, lastSeen: 10 });
+  last().onEvents(createNotes(90, 80, 70), true);
+  expect(lists()).toEqual({ events: [40, 30, 10], newEvents: [90, 80, 70] });
+
+  timeline.showNewEvents();
+  expect(lists()).toEqual({ events: [90, 80, 70], newEvents: [] });
+  const page = timeline.loadMore();
+  pages[0]?.(createNotes(60, 40, 30));
+  expect(await page).toBe(true);
+  expect(lists().events).toEqual([90, 80, 70, 60, 40, 30]);
+});
+
 test("whoever is at the top keeps what is there when a note comes above those that wait", async () => {
   const { timeline, reader, last, lists } = setUp();
   timeline.open();

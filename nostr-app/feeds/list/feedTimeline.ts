@@ -68,6 +68,8 @@ export interface FeedDeps {
 /** A busy relay brings more than that in a night, and each arrival goes through all of them. */
 const MAX_EVENTS = 3000;
 const KEPT_EVENTS = 1000;
+/** At a time, for whoever reads below a gap. */
+const MAX_PAGES_OF_GAP = 10;
 
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
@@ -129,6 +131,7 @@ export function createFeedTimeline(
   let isComplete = false;
   /** Seconds. Something is missing between the events from here on and the older ones. */
   let gapBefore: number | undefined;
+  let isFillingGap = false;
 
   const merge = (a: NostrEvent[], b: NostrEvent[]) =>
     areAlgoRelays ? [...a, ...takeUnknown(b, a)] : mergeTwoTimelines(a, b);
@@ -179,6 +182,30 @@ export function createFeedTimeline(
     noteGap(last.created_at + 1);
   }
 
+  /** Whoever reads below the gap would pass over it on the way back: pages fill it from above. */
+  async function fillGap(): Promise<void> {
+    if (isFillingGap) return;
+    isFillingGap = true;
+    try {
+      for (let pageCount = 0; pageCount < MAX_PAGES_OF_GAP; pageCount += 1) {
+        const completeFrom = gapBefore;
+        const { timelineKey } = store.get();
+        if (completeFrom === undefined || !timelineKey) break;
+        const page = await client.loadMoreTimeline(timelineKey, completeFrom - 1, limit);
+        // It has been closed, or another has come up above it.
+        if (gapBefore !== completeFrom) continue;
+        const oldest = store.get().events.at(-1);
+        const reached = page.at(-1);
+        const isFilled = !oldest || !reached || reached.created_at <= oldest.created_at;
+        gapBefore = isFilled ? undefined : reached.created_at;
+        store.set({ events: merge(store.get().events, page) });
+      }
+    } catch (error) {
+      console.warn("[feed] a gap stays until the reader is at the top:", error);
+    }
+    isFillingGap = false;
+  }
+
   /** Where the gap is filled by events that wait, the reader closes it by asking for them. */
   function closeGap(): void {
     const { events, newEvents } = store.get();
@@ -188,7 +215,8 @@ export function createFeedTimeline(
     const last = events.findLast(({ created_at }) => created_at >= completeFrom);
     const waiting = newEvents.at(-1);
     if (waiting && !(last && last.created_at <= waiting.created_at)) return;
-    if (!handlers.isReadingBelow?.(last?.created_at)) leaveOutGap(events, newEvents);
+    if (handlers.isReadingBelow?.(last?.created_at)) void fillGap();
+    else leaveOutGap(events, newEvents);
   }
 
   /** Until all relays have answered. Whoever goes down meanwhile waits above the gap, and pages go on from there. */
@@ -319,9 +347,20 @@ export function createFeedTimeline(
         placeLacking(events, until);
         if (isDone) finishAnswer(events, hasAnswer);
       };
+      let isRead = false;
       const beginList: TakeEvents = (events, isDone, hasAnswer) => {
         const reasonable = events.filter((event) => !isTooFarAhead(event));
-        if (reasonable.length > 0) store.set({ events: isDone ? reasonable : hideBelowGap(reasonable) });
+        const oldest = reasonable.at(-1);
+        // Whoever has gone down into what was stored keeps it, and the answer joins that.
+        if (!isRead && !areAlgoRelays && oldest && handlers.isReadingBelow?.(oldest.created_at)) {
+          isRead = true;
+          const { events: shown, storedEvents } = store.get();
+          store.set({ events: mergeTwoTimelines(shown, storedEvents) });
+        }
+        if (isRead) {
+          placeLacking(events);
+          if (oldest && isDone && events.length >= limit) noteGap(oldest.created_at);
+        } else if (oldest) store.set({ events: isDone ? reasonable : hideBelowGap(reasonable) });
         if (isDone) finishAnswer(events, hasAnswer);
       };
 
