@@ -29,7 +29,7 @@ export const getScrollEvents = (area: ScrollAreaRef): EventTarget => area?.curre
 const isLastScreenShown = () => globalThis.lastScreen?.host.isConnected ?? false;
 
 /** What says that the user wants to be elsewhere. */
-const USER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"];
+const USER_EVENTS = ["wheel", "touchstart", "pointerdown", "click", "keydown"];
 /** What can lead to another page, before the browser has told of the last scrolling. */
 const LEAVING_EVENTS = ["click", "keydown", "popstate"];
 const GIVE_UP_AFTER_MS = 10_000;
@@ -62,26 +62,37 @@ function measureShift({ element, y, entry }: Anchor, content: Element): number |
   return again ? again.getBoundingClientRect().top - entry.y : undefined;
 }
 
-/** Goes to a place that may be there only once the page has loaded. `signal` ends the waiting. */
+/**
+ * Goes to a place that may be there only once the page has loaded, and stays there while what stands above it grows.
+ * `signal` ends that, and so does the user.
+ */
 function restore(
-  scroller: Element,
+  area: ScrollAreaRef,
   content: Element,
   { top, anchor }: ScrollMemory,
   signal: AbortSignal,
   onDone: () => void,
 ) {
-  const isThere = () => {
-    scroller.scrollTop = top;
-    if (scroller.scrollTop < top - 1) return false;
-    if (top === 0 || !anchor) return true;
+  const scroller = getScroller(area);
+  let isFound = false;
+  let height = 0;
+  /** False when there is nothing to wait for any more. */
+  const follow = () => {
+    if (!isFound) {
+      scroller.scrollTop = top;
+      if (scroller.scrollTop < top - 1) return true;
+    }
+    if (top === 0 || !anchor) return false;
     const shift = measureShift(anchor, content);
     if (shift !== undefined) scroller.scrollTop += Math.round(shift);
+    height = content.clientHeight;
+    isFound ||= shift !== undefined;
     // The entry follows when more of the list has been drawn.
-    return shift !== undefined || !anchor.entry;
+    return isFound || anchor.entry !== undefined;
   };
-  if (isThere()) return onDone();
+  if (!follow()) return onDone();
 
-  const observer = new ResizeObserver(() => isThere() && finish());
+  const observer = new ResizeObserver(() => follow() || finish());
   const done = new AbortController();
   function end() {
     done.abort();
@@ -97,6 +108,12 @@ function restore(
   for (const type of USER_EVENTS) {
     window.addEventListener(type, finish, { signal: done.signal, capture: true, passive: true });
   }
+  // Not all that scrolls a page is told to it before: a search of the browser's own, a reader for the blind.
+  const leaveWhenMoved = () => {
+    if (!isFound || !anchor || content.clientHeight !== height) return;
+    if (Math.abs(measureShift(anchor, content) ?? 0) >= 1) finish();
+  };
+  getScrollEvents(area).addEventListener("scroll", leaveWhenMoved, { signal: done.signal, passive: true });
   observer.observe(content);
 }
 
@@ -129,7 +146,7 @@ export function usePageScroll(
     if (isLastScreenShown()) {
       memory.top = scroller.scrollTop;
       mine.abort();
-    } else restore(scroller, content.current, { ...memory }, mine.signal, () => mine.abort());
+    } else restore(area, content.current, { ...memory }, mine.signal, () => mine.abort());
     const events = getScrollEvents(area);
     const page = content.current;
     const save = (event: Event) => {

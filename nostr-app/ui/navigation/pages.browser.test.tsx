@@ -149,6 +149,29 @@ layouts(
   },
 );
 
+layouts(
+  "%s: what one comes back to stays where it was, though something in view above it still grows, until one scrolls",
+  async (_, isSingle) => {
+    const { getTop, scroll, show } = await draw(isSingle);
+    await show("home", 5000, 300);
+    await scroll(200);
+    page
+      .getByText("home")
+      .last()
+      .element()
+      .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+    await show("search");
+    await show("home", 5000, 300);
+    await expect.poll(getTop).toBe(200);
+    await show("home", 5000, 400);
+    await expect.poll(getTop).toBe(300);
+    await scroll(250);
+    await show("home", 5000, 500);
+    await scroll(getTop());
+    expect(getTop()).toBe(250);
+  },
+);
+
 test("a page made anew goes to its place as soon as it is long enough", async () => {
   const { scroll, unmount } = await draw(true);
   await scroll(2000);
