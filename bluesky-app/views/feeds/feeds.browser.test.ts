@@ -5,6 +5,7 @@ import "../../styles/views-misc.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { PreferenceRecord } from "../../core/wire.ts";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { frames, makeAccount } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
 import { feedsView } from "./feeds.view.ts";
@@ -47,7 +48,7 @@ async function openFeeds({ refuse = false } = {}) {
       getPreferences: async () => structuredClone(stored),
       updatePreferences,
       getList: async () => {
-        throw new TypeError("offline");
+        throw createRefusal(502, { error: "UpstreamFailure" });
       },
       getFeedGenerators: async (uris: string[]) =>
         uris.map((uri) => ({
@@ -71,6 +72,7 @@ const titles = () =>
 test("feeds are dragged to another place; a list that could not be loaded stays pinned", async () => {
   const { readPinned, updatePreferences } = await openFeeds();
   expect(titles()).toBe("Following birds cats");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Error loading feeds");
   await userEvent.click(button("Edit feeds"));
   const handles = button("Drag to reorder");
   await userEvent.dragAndDrop(handles.nth(2), handles.nth(0), { targetPosition: { x: 10, y: 2 } });

@@ -34,6 +34,14 @@ export async function feedsView({ root, layout, context }: ScreenCall): Promise<
       .catch((error: unknown) => console.warn("[feeds] could not load the pinned feeds", error));
   };
 
+  /** Only matters while something is missing: a list that is whole needs no news of a failed renewal. */
+  function failureTemplate(): TemplateResult | null {
+    const known = derived.$hydratedPinnedItems.get()?.map(({ uri }) => uri);
+    const pinned = derived.$preferences.get()?.getPinnedFeeds() ?? [];
+    if (known && pinned.every(({ value }) => known.includes(value))) return null;
+    return requestErrorTemplate(requests, "loadPinnedItems", "Error loading feeds");
+  }
+
   function headerButtonsTemplate(): TemplateResult {
     const isSaving = draft.$isSaving.get();
     if (!draft.$isEditing.get()) {
@@ -82,7 +90,7 @@ export async function feedsView({ root, layout, context }: ScreenCall): Promise<
             keyOf: ({ uri }) => uri,
             renderItem: (item) => pinnedItemTemplate(item, options),
             isEditing,
-            failure: items ? null : requestErrorTemplate(requests, "loadPinnedItems", "Error loading feeds"),
+            failure: failureTemplate(),
           })}
         </main>
       </div>`,
