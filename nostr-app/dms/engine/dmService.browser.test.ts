@@ -1052,6 +1052,21 @@ describe("the key", () => {
     await expect.poll(() => changed.mock.calls).toEqual([["needs_sync"]]);
   });
 
+  test("is no longer asked for once another device has made a new one", async () => {
+    const relay = getTestRelay("dm-key-replaced");
+    const { person, dms } = await startReadyDevice([relay]);
+    const [offered, ended] = [vi.fn(), vi.fn()];
+    dms.onSyncRequest(({ id }) => offered(id));
+    dms.onSyncRequestProcessed(ended);
+    const asker = createPerson().pubkey;
+    const request = person.sign({ kind: 4454, tags: ["pubkey", "P"].map((name) => [name, asker]) });
+    await relay.publish(request);
+    await expect.poll(() => offered).toHaveBeenCalledWith(request.id);
+    const created_at = Math.floor(Date.now() / 1000) + 1;
+    await relay.publish(person.sign({ kind: 10044, tags: [["n", asker]], created_at }));
+    await expect.poll(() => ended).toHaveBeenCalledWith(request.id);
+  });
+
   test("is asked for at once, though a relay is silent", async () => {
     const [awake, silent] = [getTestRelay("dm-awake"), getTestRelay("dm-asleep")];
     const person = createPerson();

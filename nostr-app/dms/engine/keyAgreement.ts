@@ -45,7 +45,11 @@ export function createKeyAgreement({ engine, restart, resetEncryption }: KeyAgre
       return "adopted";
     }
     encryptionKeys.removeEncryptionKey(account);
-    if (state.account === account) resetEncryption();
+    if (state.account === account) {
+      // Who has asked for the key that was would wait for it in vain.
+      if (offeredSyncRequest) markSyncRequestProcessed(offeredSyncRequest.id);
+      resetEncryption();
+    }
     return "needs_sync";
   }
 
