@@ -127,15 +127,28 @@ function followPreferences({ dataStore, requests }: DataLayer, preferences: Pref
   });
 }
 
+/** The server that an account has left still lets it in, but nothing that it asks there is answered any more. */
+async function hasMoved({ api, identityResolver }: ViewContext): Promise<boolean> {
+  const { did, serviceEndpoint } = api.session;
+  const home = did ? await identityResolver.resolveEndpoint(did, { forSignIn: true }) : null;
+  return home !== null && new URL(home.pds).origin !== new URL(serviceEndpoint).origin;
+}
+
+/** For those whom the network doesn't answer, the reason why, where it lies in their account. */
+async function tellWhatIsWrong(context: ViewContext): Promise<void> {
+  const user = await askUntilAnswered(() => context.dataLayer.declarative.ensureCurrentUser());
+  const message =
+    user.isPartial && (await hasMoved(context).catch(() => false))
+      ? "Your account has moved to another server. Sign out, then sign in again."
+      : user.suspension;
+  if (message) showToast(message, { style: "warning", timeout: 0 });
+}
+
 /** What the whole client needs: it comes with the network, however late. */
-function startLoading(
-  { dataLayer, pluginService, isAuthenticated }: ViewContext,
-  preferences: PreferencesProvider,
-): void {
+function startLoading(context: ViewContext, preferences: PreferencesProvider): void {
+  const { pluginService, isAuthenticated } = context;
   if (isAuthenticated) {
-    askUntilAnswered(() => dataLayer.declarative.ensureCurrentUser())
-      .then(({ suspension }) => suspension && showToast(suspension, { style: "warning", timeout: 0 }))
-      .catch((error: unknown) => console.warn("Error preloading current user:", error));
+    tellWhatIsWrong(context).catch((error: unknown) => console.warn("Error preloading current user:", error));
   }
   askUntilAnswered(() => preferences.requirePreferences()).catch((error: unknown) =>
     console.warn("Error preloading preferences:", error),

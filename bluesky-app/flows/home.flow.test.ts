@@ -219,3 +219,17 @@ test.each([
   await page.getByRole("button", { name: "New Post" }).filter({ visible: true }).first().click();
   await page.locator("post-composer").getByRole("textbox").waitFor();
 });
+
+test("somebody who has moved to another server reads that it takes a new sign-in", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  await page.route("**/app.bsky.*", (route) =>
+    route.fulfill({ status: 401, json: { error: "BadJwtSignature" } }),
+  );
+  await page.route("**/did%3Aplc%3A*", async (route) => {
+    const document = await (await route.fetch()).json();
+    document.service[0].serviceEndpoint = "https://new-home.example";
+    await route.fulfill({ json: document });
+  });
+  await page.goto("/");
+  await page.getByText("Your account has moved to another server.").waitFor();
+});
