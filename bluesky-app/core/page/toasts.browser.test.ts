@@ -191,6 +191,18 @@ describe("toasts of plugins", () => {
     expect(shown()).toHaveLength(0);
   });
 
+  test("a plugin whose toast comes back whenever the user sends it away leaves time for something else", async () => {
+    show("again");
+    await frames(2);
+    document.querySelector<HTMLElement>(".toast")?.click();
+    show("again");
+    await vi.advanceTimersByTimeAsync(4900);
+    expect(shown()).toEqual([]);
+    await vi.advanceTimersByTimeAsync(200);
+    expect(shown()).toEqual(["again more"]);
+    hidePluginToasts("notes");
+  });
+
   test("a plugin that never ceases to show toasts has ten at a time", async () => {
     for (let toastId = 0; toastId < 12; toastId++) show(String(toastId), toastId);
     await frames(2);

@@ -34,6 +34,8 @@ export interface ToastHandle {
 interface MountOptions {
   timeout: number;
   onDismiss?: () => void;
+  /** Before `onDismiss`, when a finger has done it. */
+  onSwipe?: () => void;
   /** Awaited before the toast is shown. */
   whenAllowed?: () => Promise<void>;
 }
@@ -66,7 +68,7 @@ function placeToast(element: HTMLElement): void {
 /** Shows an element among the toasts. */
 export function mountToast(
   element: HTMLElement,
-  { timeout, onDismiss, whenAllowed }: MountOptions,
+  { timeout, onDismiss, onSwipe, whenAllowed }: MountOptions,
 ): ToastHandle {
   let isShown = false;
   let isDismissed = false;
@@ -125,7 +127,10 @@ export function mountToast(
           onDragEnd: ({ dismissed }) => {
             if (!dismissed && !isDismissed) startTimer();
           },
-          onDismiss: dismiss,
+          onDismiss: () => {
+            onSwipe?.();
+            dismiss();
+          },
         }),
     );
   };

@@ -8,6 +8,13 @@ import { CustomContent } from "./customContent.ts";
 import type { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
 import type { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
 
+/**
+ * Of these each one costs something with every page of a feed, every post or every drawing, and a plugin that never
+ * stops adding them would stop the client.
+ */
+const COSTLY_TARGETS: readonly string[] = ["sidebarItem", "feedFilter", "richTextTransform"];
+const MOST_OF_A_KIND = 20;
+
 /** Page ids are part of an address. */
 const PAGE_ID_PATTERN = /^[a-z0-9-]+$/;
 
@@ -59,6 +66,19 @@ export function createIconElement(
   }
 }
 
+/** Refuses what a plugin registers beyond the limit. */
+function limited(target: string, register: RegistrationHandler): RegistrationHandler {
+  const counts = new WeakMap<RunningPlugin, number>();
+  return (plugin, message) => {
+    const count = (counts.get(plugin) ?? 0) + 1;
+    counts.set(plugin, count);
+    if (count <= MOST_OF_A_KIND) return register(plugin, message);
+    if (count === MOST_OF_A_KIND + 1)
+      console.warn(`[plugins] "${plugin.pluginId}" may register "${target}" ${MOST_OF_A_KIND} times at most`);
+    return null;
+  };
+}
+
 /** Removes an entry only while it is the one that was put there. */
 function removeOwn<Key, Value>(map: SignalMap<Key, Value>, key: Key, value: Value): void {
   if (untrack(() => map.get(key)) === value) map.delete(key);
@@ -91,30 +111,36 @@ export class PluginContributions {
   }
 
   installTargets(bridge: RegistrationTargets): void {
-    bridge.addRegistrationTarget("sidebarItem", (plugin, message) => this.#addSidebarItem(plugin, message));
-    bridge.addRegistrationTarget("eventListener", (plugin, message) =>
-      this.#addEventListener(plugin, message),
-    );
-    bridge.addRegistrationTarget("settingTab", (plugin, message) => this.#setSettingTab(plugin, message));
-    bridge.addRegistrationTarget("page", (plugin, message) => this.#setPage(plugin, message));
-    bridge.addRegistrationTarget("feedFilter", (plugin, message) => this.#addFeedFilter(plugin, message));
-    bridge.addRegistrationTarget("richTextTransform", (plugin, message) => {
-      const handler = new PluginHandler(plugin, readHandlerId(message.handlerId));
-      return this.#richTextDispatcher.register({
-        pluginId: plugin.pluginId,
-        handlesFacetTypes: message.handlesFacetTypes,
-        invoke: (batch) => handler.call(batch),
-      });
-    });
-    bridge.addRegistrationTarget("slot", (plugin, message) => {
-      const handler = new PluginHandler(plugin, readHandlerId(message.handlerId));
-      return this.#slotDispatcher.register({
-        pluginId: plugin.pluginId,
-        name: readText(message.name),
-        cacheKey: message.cacheKey,
-        batch: message.batch === true,
-        invoke: (payload) => handler.call(payload),
-      });
+    const targets: Record<string, RegistrationHandler> = {
+      sidebarItem: (plugin, message) => this.#addSidebarItem(plugin, message),
+      eventListener: (plugin, message) => this.#addEventListener(plugin, message),
+      settingTab: (plugin, message) => this.#setSettingTab(plugin, message),
+      page: (plugin, message) => this.#setPage(plugin, message),
+      feedFilter: (plugin, message) => this.#addFeedFilter(plugin, message),
+      richTextTransform: (plugin, message) => this.#addRichTextTransform(plugin, message),
+      slot: (plugin, message) => this.#addSlot(plugin, message),
+    };
+    for (const [target, register] of Object.entries(targets))
+      bridge.addRegistrationTarget(
+        target,
+        COSTLY_TARGETS.includes(target) ? limited(target, register) : register,
+      );
+  }
+
+  #addRichTextTransform(plugin: RunningPlugin, { handlerId, handlesFacetTypes }: Message): Undo {
+    const handler = new PluginHandler(plugin, readHandlerId(handlerId));
+    const invoke: PluginHandler["call"] = (batch) => handler.call(batch);
+    return this.#richTextDispatcher.register({ pluginId: plugin.pluginId, handlesFacetTypes, invoke });
+  }
+
+  #addSlot(plugin: RunningPlugin, message: Message): Undo {
+    const handler = new PluginHandler(plugin, readHandlerId(message.handlerId));
+    return this.#slotDispatcher.register({
+      pluginId: plugin.pluginId,
+      name: readText(message.name),
+      cacheKey: message.cacheKey,
+      batch: message.batch === true,
+      invoke: (payload) => handler.call(payload),
     });
   }
 

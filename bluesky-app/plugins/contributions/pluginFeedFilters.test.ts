@@ -89,3 +89,14 @@ test("verdicts of a page that loads during a refresh are kept, and an overtaken 
   await old;
   expect(hiddenItems.get(FEED)).toEqual({ 2: false, 3: false });
 });
+
+test("a filter that wants its feed judged again whenever it is called gets that once a second", async () => {
+  vi.useFakeTimers();
+  const judge = vi.fn(() => void filters.requestRefresh(FEED));
+  const { filters } = setUp(judge);
+  void filters.requestRefresh(FEED);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(judge).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(judge).toHaveBeenCalledTimes(6);
+});

@@ -11,6 +11,8 @@ import { replaceVerdicts } from "./verdicts.ts";
 const PAGE_LIMIT_MS = 3000;
 /** What is shown already can wait longer, but one filter that hangs must not keep the others' verdicts back. */
 const REFRESH_LIMIT_MS = 10_000;
+/** A filter that asks for a refresh whenever it is called would otherwise take all of the page's time. */
+const REQUEST_PAUSE_MS = 1000;
 
 interface FeedPage {
   feed: readonly FeedViewPost[];
@@ -30,6 +32,9 @@ export class PluginFeedFilters {
   readonly #refreshes = new Map<string, symbol>();
   /** Feeds that are about to be judged again. */
   readonly #dueFeeds = new Set<string>();
+  /** What plugins want judged again; null stands for all feeds. */
+  readonly #requested = new Set<string | null>();
+  #isPausing = false;
 
   constructor(filters: Iterable<PluginHandler>, dataLayer: DataLayer, hiddenItems: HiddenFeedItemsStore) {
     this.#filters = filters;
@@ -77,6 +82,20 @@ export class PluginFeedFilters {
     await wait(0);
     this.#dueFeeds.delete(feedUri);
     await this.refreshFeedFilters(feedUri);
+  }
+
+  /** At a plugin's wish: at once, and what is wanted meanwhile after a pause. */
+  async requestRefresh(feedURI: string | null): Promise<void> {
+    this.#requested.add(feedURI);
+    if (this.#isPausing) return;
+    this.#isPausing = true;
+    while (this.#requested.size > 0) {
+      const uris = this.#requested.has(null) ? [null] : [...this.#requested];
+      this.#requested.clear();
+      for (const uri of uris) void this.refreshFeedFilters(uri);
+      await wait(REQUEST_PAUSE_MS);
+    }
+    this.#isPausing = false;
   }
 
   /** Judges what is loaded again: one feed, or all of them. */

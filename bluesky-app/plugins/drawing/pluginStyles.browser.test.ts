@@ -94,6 +94,16 @@ test("sheets come, are replaced at the end and go with their plugin", () => {
   expect(sheets()).toEqual(["i { top: 3px; }"]);
 });
 
+test("of a plugin that never stops adding snippets the newest five hundred have an effect", () => {
+  for (let id = 0; id < 500; id++) loader.mountSnippet("p", id, `a { top: ${id}px }`);
+  loader.mountSnippet("p", 0, "b { top: 0px }");
+  expect(sheets()).toHaveLength(500);
+  loader.mountSnippet("p", 500, "i { top: 0px }");
+  expect(sheets()).toHaveLength(500);
+  expect(sheets()[0]).toBe("a { top: 2px; }");
+  expect(sheets().slice(-2)).toEqual(["b { top: 0px; }", "i { top: 0px; }"]);
+});
+
 test("fonts can be used under any name, and their bytes are let go", async () => {
   const revoke = vi.spyOn(URL, "revokeObjectURL");
   const family = 'A "b\\c"; } x {';

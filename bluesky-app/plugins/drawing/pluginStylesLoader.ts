@@ -28,6 +28,9 @@ export const holdPluginStyles = (): (() => void) => holds.take();
 
 type SnippetId = string | number;
 
+/** Every further sheet makes each drawing of the page slower; a plugin may never take its old ones away. */
+const MOST_SNIPPETS = 500;
+
 /** What plugins do to the look of the client. It goes with them. */
 export class PluginStylesLoader {
   readonly _manifestSheets = new Map<string, CSSStyleSheet>();
@@ -64,6 +67,10 @@ export class PluginStylesLoader {
     this._snippetSheets.set(pluginId, snippets);
     const previous = snippets.get(snippetId);
     if (previous) discard([previous]);
+    // Now it is the newest one.
+    snippets.delete(snippetId);
+    const [oldestId] = snippets.keys();
+    if (snippets.size >= MOST_SNIPPETS && oldestId !== undefined) this.unmountSnippet(pluginId, oldestId);
     adopt(sheet);
     snippets.set(snippetId, sheet);
   }

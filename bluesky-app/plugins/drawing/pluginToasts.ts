@@ -1,9 +1,17 @@
 import { DEFAULT_TIMEOUT_MS, mountToast, type ToastHandle } from "../../core/page/toasts.ts";
-import { Holds } from "../../core/utils.ts";
+import { Holds, wait } from "../../core/utils.ts";
 import { createPluginBar } from "./pluginBar.ts";
 
 /** A plugin that shows more at a time would bury the page under them. */
 const MAX_TOASTS_OF_PLUGIN = 10;
+
+/**
+ * After the user has sent a toast away, the plugin's next ones wait. If they came back at once, there would be nothing
+ * else left to press.
+ */
+const QUIET_MS = 5000;
+const quiets = new Map<string, Promise<void>>();
+const keepQuiet = (pluginId: string) => quiets.set(pluginId, wait(QUIET_MS));
 
 /** The part of a plugin's renderer that a toast needs. */
 interface ToastRenderer<Tree> {
@@ -32,7 +40,8 @@ const holds = new Holds((isHeld) => {
   for (const resume of waiting) resume();
 });
 
-async function whenPluginToastsAllowed(): Promise<void> {
+async function whenPluginToastsAllowed(pluginId: string): Promise<void> {
+  await quiets.get(pluginId);
   while (holds.isHeld) await new Promise<void>((resolve) => resumeHeld.push(resolve));
 }
 
@@ -62,29 +71,33 @@ export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
   const toast = mountToast(element, {
     timeout,
     onDismiss: () => pluginToasts.delete(key),
-    whenAllowed: whenPluginToastsAllowed,
+    onSwipe: () => keepQuiet(pluginId),
+    whenAllowed: () => whenPluginToastsAllowed(pluginId),
   });
   pluginToasts.set(key, { pluginId, toast });
   element.role = "status";
-  letUserDismiss(element, toast);
-}
-
-/** Wide screens have no swipe, and nothing else would rid the user of a toast that stays for long. */
-function letUserDismiss(element: HTMLElement, toast: ToastHandle): void {
-  element.addEventListener("click", (event) => dismissUnlessUsed(event, toast));
-  element.tabIndex = 0;
-  element.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape") return;
-    event.preventDefault();
+  letUserDismiss(element, () => {
+    keepQuiet(pluginId);
     toast.dismiss();
   });
 }
 
-function dismissUnlessUsed(event: MouseEvent, toast: ToastHandle): void {
+/** Wide screens have no swipe, and nothing else would rid the user of a toast that stays for long. */
+function letUserDismiss(element: HTMLElement, dismiss: () => void): void {
+  element.addEventListener("click", (event) => dismissUnlessUsed(event, dismiss));
+  element.tabIndex = 0;
+  element.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    dismiss();
+  });
+}
+
+function dismissUnlessUsed(event: MouseEvent, dismiss: () => void): void {
   const isControl =
     event.target instanceof Element &&
     event.target.closest("a, button, input, select, textarea, label, toggle-switch");
-  if (!isControl) toast.dismiss();
+  if (!isControl) dismiss();
 }
 
 export function hidePluginToast({ pluginId, toastId }: { pluginId: string; toastId: string | number }): void {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { SignalMap } from "../../core/signals.ts";
 import { PluginContributions } from "../contributions/contributions.ts";
 import { PluginRichTextDispatcher } from "../contributions/pluginRichTextDispatcher.ts";
@@ -9,6 +9,10 @@ import { type HostServices, installHostMethods } from "./hostMethods.ts";
 
 vi.stubGlobal("location", { hostname: "client.example" });
 
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
 /** The methods as a plugin "p" calls them, over services that only remember what they were asked. */
 function setUp({ isAuthenticated = true, actions = ["mute", "block", "feedFeedback"] } = {}) {
   const methods = new Map<string, (...args: unknown[]) => unknown>();
@@ -17,7 +21,12 @@ function setUp({ isAuthenticated = true, actions = ["mute", "block", "feedFeedba
     addHostMethod: (name: string, method: () => unknown) => methods.set(name, method),
     addRegistrationTarget: (name: string, handler: () => null) => targets.set(name, handler),
   } as unknown as PluginBridge;
-  const plugin = { pluginId: "p", call: vi.fn(async () => null), sendEvent: vi.fn() };
+  const plugin = {
+    pluginId: "p",
+    whenReady: Promise.resolve(),
+    call: vi.fn(async () => null),
+    sendEvent: vi.fn(),
+  };
   const slotDispatcher = new PluginSlotDispatcher();
   const contributions = new PluginContributions({
     getRenderer: () => null,
@@ -34,7 +43,7 @@ function setUp({ isAuthenticated = true, actions = ["mute", "block", "feedFeedba
   };
   const binaryCache = { put: vi.fn() };
   const router = { go: vi.fn() };
-  const refreshFeedFilters = vi.fn(async () => {});
+  const requestRefresh = vi.fn(async () => {});
   installHostMethods(bridge, {
     isAuthenticated,
     dataLayer: {
@@ -54,11 +63,11 @@ function setUp({ isAuthenticated = true, actions = ["mute", "block", "feedFeedba
     slotDispatcher,
     binaryCache,
     router,
-    feedFilters: { refreshFeedFilters },
+    feedFilters: { requestRefresh },
   } as unknown as HostServices);
   const call = async (method: string, ...args: unknown[]) => methods.get(method)?.(plugin, ...args);
   const register = (target: string, message: object) => targets.get(target)?.(plugin, message) ?? null;
-  return { call, register, contributions, mutations, binaryCache, router, refreshFeedFilters };
+  return { call, register, contributions, mutations, binaryCache, router, requestRefresh };
 }
 
 test.each([
@@ -128,9 +137,20 @@ test("a page can be replaced and drawn again; an id that is no part of an addres
 });
 
 test("feeds are judged again without keeping the plugin waiting", async () => {
-  const { call, refreshFeedFilters } = setUp();
-  refreshFeedFilters.mockReturnValue(new Promise(() => {}));
+  const { call, requestRefresh } = setUp();
+  requestRefresh.mockReturnValue(new Promise(() => {}));
   await call("refreshFeedFilters", "at://feed");
   await call("refreshFeedFilters");
-  expect(refreshFeedFilters.mock.calls).toEqual([["at://feed"], [null]]);
+  expect(requestRefresh.mock.calls).toEqual([["at://feed"], [null]]);
+});
+
+test("a plugin that never stops adding entries, filters or transforms keeps the first twenty of each", () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { register } = setUp();
+  const countKept = (target: string) =>
+    Array.from({ length: 25 }, (_, handlerId) =>
+      register(target, { handlerId, title: "x", handlesFacetTypes: [] }),
+    ).filter(Boolean).length;
+  for (const target of ["sidebarItem", "feedFilter", "richTextTransform"]) expect(countKept(target)).toBe(20);
+  expect(warn).toHaveBeenCalledTimes(3);
 });

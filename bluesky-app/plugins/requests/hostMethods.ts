@@ -215,7 +215,7 @@ export function installHostMethods(bridge: PluginBridge, services: HostServices)
   // The one method that takes a bare value. It answers before the feeds are judged.
   bridge.addHostMethod("refreshFeedFilters", (_plugin: PluginInstance, feedURI: unknown) => {
     services.feedFilters
-      .refreshFeedFilters(typeof feedURI === "string" ? feedURI : null)
+      .requestRefresh(typeof feedURI === "string" ? feedURI : null)
       .catch((error: unknown) => console.error("Could not refresh the feed filters", error));
   });
 }
