@@ -18,6 +18,7 @@ test.each<[GifSearchOptions, string]>([
   [{ limit: 5, page: 1, locale: "pt-BR" }, "per_page=8&rating=pg-13&locale=pt_BR&q=a+b"],
   [{ limit: 100, page: 3, locale: "zh_TW" }, "per_page=50&rating=pg-13&page=3&locale=zh_TW&q=a+b"],
   [{ locale: "de" }, "per_page=24&rating=pg-13&locale=de_DE&q=a+b"],
+  [{ locale: "ja" }, "per_page=24&rating=pg-13&locale=ja_JP&q=a+b"],
 ])("%j asks for %s", async (options, query) => {
   const fetchPage = vi.fn(async () => createAnswer({}));
   await createKlipyService({ url: "https://g.example", key: "k/1" }, fetchPage).search(" a b ", options);

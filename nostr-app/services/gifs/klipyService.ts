@@ -33,9 +33,10 @@ const [MIN_LIMIT, MAX_LIMIT] = [8, 50];
 /** Small ones load fast; the others serve where there is no small one. */
 const SIZES = ["sm", "xs", "md", "hd"];
 
+/** With the country where most people speak the language, if it names none. */
 function normalizeLocale(locale: string): string {
-  const [language, region] = locale.replace("_", "-").split("-");
-  return language ? `${language}_${(region || language).toUpperCase()}` : "en_US";
+  const { language, region } = new Intl.Locale(locale.replace("_", "-") || "en").maximize();
+  return `${language}_${region}`;
 }
 
 const readSize = (value: unknown) => (typeof value === "number" && Number.isFinite(value) ? value : 0);
