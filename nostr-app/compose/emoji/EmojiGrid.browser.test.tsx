@@ -23,3 +23,22 @@ test("the Tab key finds the emoji also when the one where it stopped last is gon
   await userEvent.tab();
   await expect.element(page.getByRole("button", { name: "smile" })).toHaveFocus();
 });
+
+test("emoji that an older phone writes as several push no others out of view", async () => {
+  const items = Array.from("abcdefgh", (label) => ({ char: "WWWW", hexcode: label, label, tags: [] }));
+  const { container } = await render(
+    <div style={{ width: 320 }}>
+      <EmojiGrid
+        sections={[{ id: "found", label: "", type: "native", items }]}
+        skinTone={0}
+        onPick={vi.fn()}
+      />
+    </div>,
+  );
+  const last = page.getByRole("button", { name: "h", exact: true }).element();
+  // Their characters are laid out a little later.
+  await expect.poll(() => last.scrollWidth).toBeGreaterThan(60);
+  expect(last.getBoundingClientRect().right).toBeLessThanOrEqual(
+    container.getBoundingClientRect().left + 320,
+  );
+});

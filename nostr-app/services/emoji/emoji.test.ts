@@ -1,4 +1,7 @@
 import data from "emoji-picker-element-data/en/emojibase/data.json";
+import spanish from "emoji-picker-element-data/es/cldr/data.json";
+import hindi from "emoji-picker-element-data/hi/cldr/data.json";
+import japanese from "emoji-picker-element-data/ja/cldr/data.json";
 import { getDefaultStore } from "jotai";
 import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, expect, test, vi } from "vitest";
@@ -125,6 +128,16 @@ test.each([
     expect(found.map((emoji) => emoji.char.replace("\uFE0F", ""))).toContain(char.replace("\uFE0F", ""));
   else expect(found).toEqual([]);
   expect(found.length).toBeLessThanOrEqual(80);
+});
+
+test.each([
+  ["corazon roj", spanish, "❤️"],
+  ["चेहरा", hindi, "😫"],
+  ["笑", japanese, "😀"],
+])("%s finds its emoji in the data of that language", (query, names, char) => {
+  const found = searchCatalog(createEmojiCatalog(names), query, 300);
+  expect(found.map((emoji) => emoji.char)).toContain(char);
+  expect(found.length).toBeLessThan(300);
 });
 
 test("an emoji is written as keyboards write it, and has its five skin tones", () => {

@@ -1,7 +1,10 @@
-import dataUrl from "emoji-picker-element-data/en/emojibase/data.json?url";
+import { getLanguage } from "../../i18n/catalogues.ts";
+import { isUiLanguage } from "../../i18n/uiLanguages.ts";
 import { isObject, listOf, readTexts } from "../settings/formats.ts";
 import { readText } from "../util/readText.ts";
 import { toComparable } from "../util/typedText.ts";
+import { withTimeLimit } from "../util/withTimeLimit.ts";
+import { emojiDataUrls } from "./emojiDataUrls.ts";
 
 export interface CatalogEmoji {
   /** The code points of the character, in hex digits. */
@@ -43,10 +46,15 @@ const SKIN_TONE_COUNT = 5;
 
 /** Keyboards leave the mark out where the character is a picture by itself; others must find the same emoji. */
 const normalizeChar = (char: string) => char.replace(/^(\p{Emoji_Presentation})\uFE0F$/u, "$1");
+/** Who looks for something quickly leaves accents out. */
 const splitWords = (text: string) =>
   toComparable(text)
-    .split(/[^\p{L}\p{N}]+/u)
+    .normalize("NFD")
+    .replace(/(?<=\p{Script=Latin})\p{M}+/gu, "")
+    .split(/[^\p{L}\p{M}\p{N}]+/u)
     .filter(Boolean);
+/** The words of these stand without spaces between them. */
+const UNSPACED = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 
 interface CatalogEntry extends CatalogEmoji {
   group: number;
@@ -93,28 +101,30 @@ export function createEmojiCatalog(data: unknown): EmojiCatalog {
   return { categories, flat, searchIndex };
 }
 
-async function fetchData(): Promise<unknown> {
-  const response = await fetch(dataUrl);
+async function fetchCatalog(url: string): Promise<EmojiCatalog> {
+  const response = await fetch(url);
   if (!response.ok) throw new Error(`The emoji could not be loaded (${response.status})`);
-  return response.json();
+  return createEmojiCatalog(await response.json());
 }
 
-let loading: Promise<EmojiCatalog> | undefined;
+const catalogs = new Map<string, Promise<EmojiCatalog>>();
 let loaded: EmojiCatalog | undefined;
+
+/** Loads each once; after a failure the next call tries again. */
+function loadCatalog(url: string): Promise<EmojiCatalog> {
+  const loading = catalogs.get(url) ?? fetchCatalog(url);
+  catalogs.set(url, loading);
+  loading.catch(() => catalogs.delete(url));
+  return loading;
+}
 
 /** The catalogue when it is there already. */
 export const peekEmojiCatalog = () => loaded;
 
-/** The emoji that are characters. Loaded once; after a failure the next call tries again. */
-export function loadEmojiCatalog(): Promise<EmojiCatalog> {
-  loading ??= fetchData().then((data) => {
-    loaded = createEmojiCatalog(data);
-    return loaded;
-  });
-  loading.catch(() => {
-    loading = undefined;
-  });
-  return loading;
+/** The emoji that are characters. */
+export async function loadEmojiCatalog(): Promise<EmojiCatalog> {
+  loaded = await loadCatalog(emojiDataUrls.en);
+  return loaded;
 }
 
 /** Every word must begin a word of the emoji. Names come before what is only said of it. */
@@ -125,7 +135,8 @@ export function searchCatalog(
 ): CatalogEmoji[] {
   const words = splitWords(query);
   if (words.length === 0) return flat.filter(({ char }) => char === query.trim());
-  const begins = (names: string[]) => (word: string) => names.some((name) => name.startsWith(word));
+  const begins = (names: string[]) => (word: string) =>
+    names.some((name) => (UNSPACED.test(word) ? name.includes(word) : name.startsWith(word)));
   const ranked = searchIndex.flatMap(({ label, tags }, index) => {
     const emoji = flat[index];
     if (!emoji || !words.every(begins([...label, ...tags]))) return [];
@@ -138,6 +149,22 @@ export function searchCatalog(
     .map(({ emoji }) => emoji);
 }
 
+/** English names serve meanwhile, and where nobody has written down the others. */
+const OWN_NAMES_TIME_LIMIT_MS = 3000;
+
+async function loadOwnCatalog(): Promise<EmojiCatalog | undefined> {
+  const language = getLanguage();
+  const url = isUiLanguage(language) && language !== "en" && emojiDataUrls[language];
+  if (!url) return undefined;
+  return withTimeLimit(loadCatalog(url), OWN_NAMES_TIME_LIMIT_MS).catch(() => undefined);
+}
+
+/** By their names in the language of the interface, and in English. */
 export async function searchNativeEmojis(query: string, limit: number): Promise<CatalogEmoji[]> {
-  return searchCatalog(await loadEmojiCatalog(), query, limit);
+  const catalog = await loadEmojiCatalog();
+  const own = await loadOwnCatalog();
+  const found = own ? searchCatalog(own, query, limit) : [];
+  const known = new Set(found.map(({ hexcode }) => hexcode));
+  const others = searchCatalog(catalog, query, limit).filter(({ hexcode }) => !known.has(hexcode));
+  return [...found, ...others].slice(0, limit);
 }
