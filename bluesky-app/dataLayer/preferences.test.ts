@@ -183,6 +183,25 @@ describe("labels", () => {
     });
   });
 
+  it("follows what accounts have set in the network's first years, when labels had other names", () => {
+    const settings = Object.entries({ nsfw: "show", suggestive: "hide", gore: "hide" });
+    const chosen = settings.map(
+      ([label, visibility]): PreferenceRecord => ({
+        $type: "app.bsky.actor.defs#contentLabelPref",
+        label,
+        visibility,
+      }),
+    );
+    const adult = (enabled: boolean) => ({ $type: "app.bsky.actor.defs#adultContentPref", enabled }) as const;
+    const judge = (isAdult: boolean) =>
+      ["porn", "sexual", "graphic-media"].map(
+        (val) =>
+          new Preferences([...chosen, adult(isAdult)], []).getMediaLabel(post([label(val)]))?.visibility,
+      );
+    expect(judge(true)).toEqual([undefined, "hide", "hide"]);
+    expect(judge(false)).toEqual(["hide", "hide", "hide"]);
+  });
+
   it("subscribes a labeler once and forgets all of it", () => {
     const unlisted = new Preferences([], [labeler()]);
     expect(unlisted.unsubscribeLabeler(LABELER).labelerDefs).toHaveLength(1);

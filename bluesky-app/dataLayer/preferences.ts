@@ -201,14 +201,11 @@ export class Preferences {
   getLabelVisibility(label: Label, definition: LabelDefinition): string {
     if (definition.configurable === false) return getDefaultLabelSetting(definition);
     const isBuiltIn = isGlobalLabel(label.val);
-    const setting = this.getContentLabelPref({
-      label: label.val,
-      labelerDid: isBuiltIn ? null : label.src,
-    });
+    const choice = isBuiltIn
+      ? labelSettings.findBuiltInLabelChoice(this.obj, label.val)
+      : this.getContentLabelPref({ label: label.val, labelerDid: label.src })?.visibility;
     const isSwitchedOff = isBuiltIn && definition.adultOnly && this.#isAdultContentOff();
-    if (!setting?.visibility || (setting.visibility === "ignore" && isSwitchedOff))
-      return getDefaultLabelSetting(definition);
-    return setting.visibility;
+    return choice && !(choice === "ignore" && isSwitchedOff) ? choice : getDefaultLabelSetting(definition);
   }
   /** The account's main switch, which goes before what was once set for single labels. */
   #isAdultContentOff(): boolean {

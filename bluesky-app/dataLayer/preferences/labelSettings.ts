@@ -46,6 +46,21 @@ export function findContentLabel(
   );
 }
 
+/** What built-in labels were called in the network's first years. Other clients still read and write these settings. */
+const FIRST_NAMES = new Map([
+  ["porn", "nsfw"],
+  ["sexual", "suggestive"],
+  ["graphic-media", "gore"],
+]);
+
+/** What the account has chosen for a built-in label, in any client. */
+export function findBuiltInLabelChoice(records: readonly PreferenceRecord[], label: string): string | null {
+  const firstName = FIRST_NAMES.get(label);
+  const setting =
+    (firstName && findContentLabel(records, firstName, null)) || findContentLabel(records, label, null);
+  return (setting?.visibility === "show" ? "ignore" : setting?.visibility) ?? null;
+}
+
 export function setContentLabel(
   records: PreferenceRecord[],
   label: string,
