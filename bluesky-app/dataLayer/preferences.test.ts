@@ -91,6 +91,17 @@ it("hides so many posts only that the server still takes the preferences", () =>
   ]);
 });
 
+it("hides what was hidden with another client, too", () => {
+  const elsewhere = {
+    $type: "app.bsky.actor.defs#hiddenPostsPref",
+    items: ["at://there"],
+  } as PreferenceRecord;
+  const preferences = new Preferences([elsewhere], []).hidePost("at://here");
+  const uris = ["at://there", "at://here", "at://other"];
+  expect(uris.filter((uri) => preferences.isPostHidden(uri))).toEqual(["at://there", "at://here"]);
+  expect(preferences.obj[0]).toEqual(elsewhere);
+});
+
 describe("saved feeds", () => {
   const preferences = new Preferences([savedFeeds(["a", true], ["b", false], ["c", true], ["d", true])], []);
 

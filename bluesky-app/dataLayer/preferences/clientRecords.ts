@@ -4,6 +4,7 @@ import {
   findOrAddPreference,
   findPreference,
   GIF_HISTORY_PREF_TYPE,
+  HIDDEN_ELSEWHERE_PREF_TYPE,
   HIDDEN_POSTS_PREF_TYPE,
   INSTALLED_PLUGINS_PREF_TYPE,
   PLUGIN_SETTINGS_PREF_TYPE,
@@ -34,8 +35,12 @@ function memberOf(entry: unknown, name: string): unknown {
   return typeof entry === "object" && entry !== null ? Reflect.get(entry, name) : undefined;
 }
 
+/** Those hidden with this client, and with others. */
 export function hiddenPosts(records: readonly PreferenceRecord[]): unknown[] {
-  return listOf(findPreference(records, HIDDEN_POSTS_PREF_TYPE)?.items);
+  return [
+    ...listOf(findPreference(records, HIDDEN_POSTS_PREF_TYPE)?.items),
+    ...listOf(findPreference(records, HIDDEN_ELSEWHERE_PREF_TYPE)?.items),
+  ];
 }
 
 export function hidePost(records: PreferenceRecord[], postUri: string): void {

@@ -12,6 +12,8 @@ export const REFUSED_ENTRY_PREF_TYPE = "app.bsky.actor.defs#tavrelRefusedEntryPr
 export const SAVED_FEEDS_PREF_TYPE = "app.bsky.actor.defs#savedFeedsPrefV2";
 export const LABELERS_PREF_TYPE = "app.bsky.actor.defs#labelersPref";
 export const CONTENT_LABEL_PREF_TYPE = "app.bsky.actor.defs#contentLabelPref";
+/** What other clients hide. */
+export const HIDDEN_ELSEWHERE_PREF_TYPE = "app.bsky.actor.defs#hiddenPostsPref";
 export const ADULT_CONTENT_PREF_TYPE = "app.bsky.actor.defs#adultContentPref";
 export const POST_INTERACTION_PREF_TYPE = "app.bsky.actor.defs#postInteractionSettingsPref";
 export const FEED_VIEW_PREF_TYPE = "app.bsky.actor.defs#feedViewPref";
