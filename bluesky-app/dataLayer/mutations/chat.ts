@@ -59,13 +59,14 @@ export function createChatMutations(deps: MutationDeps) {
   const unconfirmedLeaves = new Set<string>();
 
   async function leave({ id }: Pick<ConvoView, "id">, $list: typeof $convoList): Promise<void> {
+    // A request may as well have been refused on another device.
+    const mayBeGone = () => $list === $convoRequestList || unconfirmedLeaves.has(id);
     await writeForCertain(async () => {
       try {
         await api.leaveConvo(id);
       } catch (error) {
         // Who has left finds no conversation any more.
-        const hasLeft =
-          unconfirmedLeaves.has(id) && error instanceof ApiError && error.data?.error === "InvalidConvo";
+        const hasLeft = mayBeGone() && error instanceof ApiError && error.data?.error === "InvalidConvo";
         if (isPassing(error)) unconfirmedLeaves.add(id);
         if (!hasLeft) throw error;
       }

@@ -160,6 +160,21 @@ test("a request is answered once, however often its button is pressed, and not i
   await vi.waitFor(() => expect(names()).not.toContain("Friends"));
 });
 
+test("a request that another device has answered goes with the next press", async () => {
+  const convos = ["a", "b"].map((id) => makeConvo({ id, status: "request" }));
+  const listConvos = vi.fn(async () => ({ convos }));
+  const fail = () => Promise.reject(refuse("InvalidConvo"));
+  await open(chatRequestsView, { listConvos, acceptConvo: fail, leaveConvo: fail });
+  await vi.waitFor(() => expect(names()).toHaveLength(2));
+  await userEvent.click(button("Reject").last());
+  await vi.waitFor(() => expect(names()).toHaveLength(1));
+  expect(showToast).not.toHaveBeenCalled();
+  listConvos.mockResolvedValue({ convos: [] });
+  await userEvent.click(button("Accept"));
+  await vi.waitFor(() => expect(names()).toHaveLength(0));
+  expect(showToast).toHaveBeenCalledWith("Failed to accept chat request", { style: "error" });
+});
+
 const member = (profile: object, members: object) => ({
   ...profile,
   kind: { $type: "chat.bsky.actor.defs#groupConvoMember", role: "standard", ...members },

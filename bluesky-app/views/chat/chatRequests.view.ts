@@ -7,6 +7,7 @@ import { showToast } from "../../core/page/toasts.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../../core/router.ts";
 import { SignalSet } from "../../core/signals.ts";
 import type { ConvoView } from "../../core/wire.ts";
+import { isPassing } from "../../network/api.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
 import { loadMoreHandler } from "../../ui/lists/paging.ts";
@@ -81,6 +82,11 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
   /** Requests whose answer is on its way. */
   const $busyIds = new SignalSet<string>();
 
+  const reload = () =>
+    requests
+      .loadConvoRequestList({ reload: true })
+      .catch((error: unknown) => console.error("Error loading chat requests:", error));
+
   async function answer(convo: ConvoView, act: () => Promise<unknown>, failure: string): Promise<boolean> {
     if ($busyIds.has(convo.id)) return false;
     $busyIds.add(convo.id);
@@ -90,6 +96,8 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
     } catch (error) {
       console.error(failure, error);
       showToast(failure, { style: "error" });
+      // Another device may have answered the request.
+      if (!isPassing(error)) void reload();
       return false;
     } finally {
       $busyIds.delete(convo.id);
@@ -156,10 +164,6 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
   bindPageTitle(root, () => "Chat request inbox");
   pageEffect(root, draw, { debugName: "chatRequestsView" });
   ignorePressesOnMovedRows(root, CONVO_ITEM);
-  const reload = () =>
-    requests
-      .loadConvoRequestList({ reload: true })
-      .catch((error: unknown) => console.error("Error loading chat requests:", error));
   reloadForUnread(root, {
     countUnread: () => chatNotificationService?.$numUnreadRequestConvos.get() ?? 0,
     getCounted: () => derived.$convoRequestList.get() ?? undefined,
