@@ -77,6 +77,7 @@ describe("a post and the account's muted words", () => {
     author: { viewer: { following: "at://did:plc:me/app.bsky.graph.follow/1" } },
   };
   const images = { $type: "app.bsky.embed.images", images: [{ alt: "" }, { alt: "a cat" }] };
+  const gallery = { $type: "app.bsky.embed.gallery", items: images.images };
   const card = { $type: "app.bsky.embed.external", external: { title: "News", description: "A cat." } };
 
   it.each<[string, Partial<MutedWord>, MutableContent, boolean]>([
@@ -84,10 +85,12 @@ describe("a post and the account's muted words", () => {
     ["a tag", {}, tagged, true],
     ["text, muted as a tag only", { targets: ["tag"] }, { text: "a cat" }, false],
     ["a tag, muted as a tag only", { targets: ["tag"] }, tagged, true],
+    ["a tag beside the text", {}, { text: "miaow", tags: ["pets", "Cat"] }, true],
     ["a followed author", {}, followed, true],
     ["a followed author who is spared", { actorTarget: "exclude-following" }, followed, false],
     ["a stranger, followed ones spared", { actorTarget: "exclude-following" }, { text: "cat" }, true],
     ["an image's description", {}, { embed: images }, true],
+    ["one of many images", {}, { embed: gallery }, true],
     ["a link card", {}, { embed: card }, true],
     [
       "the media beside a quote",

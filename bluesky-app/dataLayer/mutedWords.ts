@@ -18,6 +18,8 @@ export type NewMutedWord = MutedWordFields & Partial<Pick<MutedWord, "id">>;
 export interface MutableContent {
   text?: string;
   facets?: readonly Facet[];
+  /** Tags beside the text, such as those for which it had no more room. */
+  tags?: readonly string[];
   /** The embed of the record, not of its view. */
   embed?: unknown;
   languages?: readonly string[];
@@ -146,6 +148,8 @@ export function textMatchesMutedWord(
 interface EmbedTexts {
   $type?: string;
   images?: { alt?: string }[];
+  /** Those of a post with more pictures. */
+  items?: { alt?: string }[];
   external?: { title?: string; description?: string };
   media?: unknown;
 }
@@ -153,9 +157,10 @@ interface EmbedTexts {
 /** The texts of a record's embed that count as the post's own content. */
 export function getContentTextFromEmbed(embed: unknown): string[] {
   if (typeof embed !== "object" || embed === null) return [];
-  const { $type, images, external, media } = embed as EmbedTexts;
+  const { $type, images, items, external, media } = embed as EmbedTexts;
   const texts: unknown[] = [];
   if ($type === "app.bsky.embed.images") for (const image of images ?? []) texts.push(image.alt);
+  if ($type === "app.bsky.embed.gallery") for (const item of items ?? []) texts.push(item.alt);
   if ($type === "app.bsky.embed.external") texts.push(external?.title, external?.description);
   if ($type === "app.bsky.embed.recordWithMedia") return getContentTextFromEmbed(media);
   return texts.filter((text) => typeof text === "string" && text !== "") as string[];
@@ -190,7 +195,7 @@ export function contentHasMutedWord(mutedWords: readonly MutedWord[], content: M
       if (texts.some((text) => text.matches(word.value))) return true;
     }
     if (word.targets.includes("tag")) {
-      tags ??= tagsOf(content.facets ?? []).map(searchable);
+      tags ??= [...tagsOf(content.facets ?? []), ...(content.tags ?? [])].map(searchable);
       if (tags.some((tag) => tag.matches(word.value))) return true;
     }
   }

@@ -276,6 +276,7 @@ export class Preferences {
     return this.hasMutedWord({
       text: record?.text,
       facets: record?.facets,
+      tags: record?.tags,
       embed: record?.embed,
       languages: record?.langs,
       author,
