@@ -62,6 +62,28 @@ it("the words that were typed are there again when a phone has ended the page", 
   expect(requests[1]?.body).toMatchObject({ keywords_attributes: words });
 });
 
+it("a Japanese keyword is looked for inside sentences, unless the user wants it otherwise", async () => {
+  draw(<FiltersAddEdit filter={FILTER} listed={[FILTER]} onClose={() => {}} />);
+  const type = async (word: string) => {
+    await act(async () => find(".filter-form footer .btn").click());
+    await userEvent.fill(find(".filter-rows li:last-child input"), word);
+  };
+  await type("映画");
+  await type("野球");
+  await userEvent.click(find(".filter-rows li:last-child [type=checkbox]"));
+  await userEvent.type(find(".filter-rows li:last-child input"), "部");
+  await type("film");
+  await act(async () => find('button[type="submit"]').click());
+  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  expect(requests[1]?.body).toMatchObject({
+    keywords_attributes: [
+      { keyword: "映画", whole_word: false },
+      { keyword: "野球部", whole_word: true },
+      { keyword: "film", whole_word: true },
+    ],
+  });
+});
+
 it("an answer that comes late brings the new filter, and leaves the next sheet alone", async () => {
   let release: ((answer: object) => void) | undefined;
   const list: object[] = [];

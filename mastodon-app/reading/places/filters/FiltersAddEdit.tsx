@@ -44,6 +44,9 @@ const ACTIONS: readonly (readonly [string, Message])[] = [
   ["hide", msg("hidden")],
 ];
 
+/** Words that stand in sentences without a space around them, or with endings: as whole words they are hardly ever found. */
+const JOINED = /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}\p{sc=Thai}\p{sc=Laoo}\p{sc=Khmr}\p{sc=Mymr}]/u;
+
 const NEW = "new ";
 const createRow = (key = NEW + randomId()): KeywordRow => ({ key, keyword: "", wholeWord: true });
 
@@ -96,6 +99,11 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
 
   const changeRow = (key: string, changes: Partial<KeywordRow>) =>
     setRows((now) => now.map((row) => (row.key === key ? { ...row, ...changes } : row)));
+
+  function changeKeyword({ key, keyword: before }: KeywordRow, keyword: string) {
+    const becomesJoined = JOINED.test(keyword) && !JOINED.test(before);
+    changeRow(key, { keyword, ...(becomesJoined && { wholeWord: false }) });
+  }
 
   /** What the server holds: after changes made elsewhere, or after a try whose answer was lost. */
   async function findPresent(): Promise<Filter | undefined> {
@@ -192,7 +200,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
                     value={row.keyword}
                     disabled={isLoading}
                     dir="auto"
-                    onInput={({ currentTarget }) => changeRow(row.key, { keyword: currentTarget.value })}
+                    onInput={({ currentTarget }) => changeKeyword(row, currentTarget.value)}
                   />
                   <label>
                     <input
