@@ -164,6 +164,15 @@ describe("labels", () => {
     expect(preferences.getBadgeLabelsForPost({} as PostView)).toEqual([]);
   });
 
+  it("doesn't cover somebody's posts for what is in their portrait", () => {
+    const preferences = new Preferences([], []);
+    const ofAccount = { ...label("porn"), uri: "did:plc:author" };
+    const ofPortrait = { ...label("porn"), uri: "at://did:plc:author/app.bsky.actor.profile/self" };
+    expect(preferences.getMediaLabel(post([ofPortrait]))).toBeNull();
+    expect(preferences.getMediaLabel(post([ofPortrait, ofAccount]))?.label).toEqual(ofAccount);
+    expect(preferences.getProfileBlurLabel({ labels: [ofPortrait] })?.label).toEqual(ofPortrait);
+  });
+
   it("shows a severe label of a profile as badge and blur", () => {
     const preferences = new Preferences(
       [],

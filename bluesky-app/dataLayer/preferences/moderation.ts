@@ -53,12 +53,16 @@ export function badgeLabelsForProfile(profile: LabeledProfile, decide: DecideLab
   });
 }
 
+/** Labels of this record speak of the portrait or the banner, not of what the person posts. */
+const PROFILE_RECORD = /\/app\.bsky\.actor\.profile\/self$/;
+
 export function blurLabelForPost(
   post: LabeledPost,
   blurs: "content" | "media",
   decide: DecideLabel,
 ): LabelDecision | null {
-  return strongest(getPostLabels(post), decide, ({ labelDefinition }) => labelDefinition.blurs === blurs);
+  const labels = getPostLabels(post).filter(({ uri }) => !PROFILE_RECORD.test(uri));
+  return strongest(labels, decide, ({ labelDefinition }) => labelDefinition.blurs === blurs);
 }
 
 export function blurLabelForProfile(profile: LabeledProfile, decide: DecideLabel): LabelDecision | null {
