@@ -27,7 +27,20 @@ export function extractHashtagsFromContent(text: string): string[] {
  */
 export function listHashtagSpellings(hashtag: string): string[] {
   const letters = hashtag.toLowerCase();
-  return [...new Set([hashtag, letters, letters.normalize()])];
+  const composed = letters.normalize();
+  return [
+    ...new Set([
+      hashtag,
+      letters,
+      composed,
+      // "İstanbul" keeps a dot of its own in small letters, which "istanbul" doesn't have.
+      composed.replaceAll("i\u0307", "i"),
+      composed.replace(/^i(?!\u0307)/, "i\u0307"),
+      // Arabic and Persian keyboards write the same letters by different characters.
+      composed.replaceAll("\u064A", "\u06CC").replaceAll("\u0643", "\u06A9"),
+      composed.replaceAll("\u06CC", "\u064A").replaceAll("\u06A9", "\u0643"),
+    ]),
+  ];
 }
 
 /** Each once, however often the text names it. */
