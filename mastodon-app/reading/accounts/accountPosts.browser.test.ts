@@ -109,6 +109,5 @@ it("posts come with the account that stands above them, but don't wait for it fo
     .then(({ value }) => arrived(value?.length));
   await vi.advanceTimersByTimeAsync(900);
   expect(arrived).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(100);
-  expect(arrived).toHaveBeenCalledWith(3);
+  await vi.waitFor(() => expect(arrived).toHaveBeenCalledWith(3));
 });

@@ -6,17 +6,15 @@ import { accountKey } from "../../core/state/accountKey.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { memoizeAsync } from "../../core/util/memoize.ts";
-import { wait } from "../../core/util/wait.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
 import { Restartable } from "../lists/Restartable.ts";
+import { waitForAbove } from "../lists/waitForAbove.ts";
 import type { TimelineEntry } from "../timeline/grouping.ts";
 import { type AccountFilters, getMonthBounds } from "./accountFilters.ts";
 
 const PAGE_SIZE = 20;
 const ACCOUNT_EXPIRY_MS = 1_800_000;
 const PINNED_GROUP_SIZE = 3;
-/** Whoever has slow servers reads the posts first. */
-const LONGEST_WAIT_MS = 1000;
 
 export const fetchAccount = memoizeAsync(
   (id: string, instance: string) => clientApi({ instance }).masto.v1.accounts.$select(id).fetch(),
@@ -80,16 +78,19 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
     return pinned.map((post) => ({ ...post, _pinned: true }));
   }
 
-  /** The account stands above its posts, and would push them away from under a finger. */
-  async function waitForAccount(): Promise<void> {
+  async function waitForAccount(posts: Promise<unknown>): Promise<void> {
     if (states.accounts[accountKey(id, instance)]) return;
-    await Promise.race([fetchAccount(id, instance).catch(() => {}), wait(LONGEST_WAIT_MS)]);
+    await waitForAbove(
+      fetchAccount(id, instance).catch(() => {}),
+      posts,
+    );
   }
 
   async function fetchPage(isFirst: boolean): Promise<FetchedPage<TimelineEntry>> {
-    const [pinned, { done, value: posts = [] }] = await pages.read(isFirst, (place) =>
-      Promise.all([isFirst ? fetchPinned() : [], place.next(), isFirst && waitForAccount()]),
-    );
+    const [pinned, { done, value: posts = [] }] = await pages.read(isFirst, (place) => {
+      const newest = place.next();
+      return Promise.all([isFirst ? fetchPinned() : [], newest, isFirst && waitForAccount(newest)]);
+    });
     for (const post of posts) keep(post);
     if (isFirst) newestID = posts[0]?.id;
     // Servers that don't know the question answer it with the newest posts.

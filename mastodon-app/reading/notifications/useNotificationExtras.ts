@@ -4,7 +4,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { listenOnline } from "../../core/util/listenOnline.ts";
-import { wait } from "../../core/util/wait.ts";
+import { waitForAbove } from "../lists/waitForAbove.ts";
 import { findAnnualReport } from "./findAnnualReport.ts";
 import { FollowRequestList } from "./followRequestList.ts";
 import type { DisplayGroup } from "./groupNotifications.ts";
@@ -13,9 +13,6 @@ export type Announcement = mastodon.v1.Announcement;
 export type NotificationPolicy = mastodon.v2.NotificationPolicy & {
   forBots?: mastodon.v2.NotificationPolicyType;
 };
-
-/** Whoever has slow servers reads the notifications first. */
-const LONGEST_WAIT_MS = 1000;
 
 const getTime = ({ updatedAt, publishedAt }: Announcement) => Date.parse(updatedAt || publishedAt) || 0;
 
@@ -42,7 +39,8 @@ export function useNotificationExtras(kept?: KeptExtras) {
 
   const hasFailed = useRef(false);
 
-  async function reload(): Promise<void> {
+  /** @param list The notifications, which it must not push away */
+  async function reload(list: Promise<unknown> = Promise.resolve()): Promise<void> {
     hasFailed.current = false;
     const { v1, v2 } = clientApi().masto;
     const read = async <T>(run: LatestRun, ask: () => Promise<T>, take: (value: T) => void) => {
@@ -66,7 +64,7 @@ export function useNotificationExtras(kept?: KeptExtras) {
         read(runs.policy, () => v2.notifications.policy.fetch(), setPolicy),
       read(runs.annualReport, () => findAnnualReport(new Date()), setAnnualReport),
     ]);
-    void Promise.race([parts, wait(LONGEST_WAIT_MS)]).then(() => setSettled(true));
+    void waitForAbove(parts, list).then(() => setSettled(true));
     await parts;
   }
   useEffect(

@@ -66,8 +66,9 @@ export function useNotificationsPage(column: RefObject<HTMLElement>, isColumn: b
   const hiddenAt = useRef(0);
 
   async function reload() {
-    void page.extras.reload();
-    const isLoaded = await loadNotifications(true, WANTED);
+    const loading = loadNotifications(true, WANTED);
+    void page.extras.reload(loading);
+    const isLoaded = await loading;
     const groups = getNotifications();
     // Once there is a page for the mentions, the way to it stays.
     if (!isLoaded || isColumn || groups.length === 0) return;

@@ -20,11 +20,11 @@ import type { ColumnProps } from "../../../core/start/screens.ts";
 import { states } from "../../../core/state/states.ts";
 import { saveStatus } from "../../../core/state/statuses.ts";
 import { askUntilKnown } from "../../../core/util/askUntilKnown.ts";
-import { wait } from "../../../core/util/wait.ts";
 import { HistoryMemory } from "../../lists/HistoryMemory.ts";
 import { Restartable } from "../../lists/Restartable.ts";
 import { useHistoryKey } from "../../lists/useHistoryKey.ts";
 import { useLiveCallback } from "../../lists/useLiveCallback.ts";
+import { waitForAbove } from "../../lists/waitForAbove.ts";
 import { Timeline } from "../../timeline/Timeline.tsx";
 import { ServerMenuItems } from "../ServerMenuItems.tsx";
 import { NewsCard } from "./NewsCard.tsx";
@@ -38,8 +38,6 @@ import {
 import "./Trending.css";
 
 const CHECK_INTERVAL_MS = 300_000;
-/** Whoever has slow servers reads the posts first. */
-const LONGEST_WAIT_MS = 1000;
 
 interface Trends {
   tags: readonly mastodon.v1.Tag[];
@@ -79,11 +77,8 @@ function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found
           stopAsking = askUntilKnown(() => loadTrends().finally(resolve));
         });
       }
-      const [page] = await Promise.all([
-        nullIfMissing(pages.read(isFirst, (place) => place.next())),
-        // What comes above the posts would push them away from under a finger.
-        trendsCame && Promise.race([trendsCame, wait(LONGEST_WAIT_MS)]),
-      ]);
+      const posts = nullIfMissing(pages.read(isFirst, (place) => place.next()));
+      const [page] = await Promise.all([posts, trendsCame && waitForAbove(trendsCame, posts)]);
       const { done, value = [] } = page ?? { done: true };
       if (isFirst && value[0]) newestID = value[0].id;
       for (const post of value) saveStatus(post, instance);
