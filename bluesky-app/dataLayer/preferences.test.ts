@@ -204,7 +204,7 @@ describe("labels", () => {
   });
 
   it("follows what accounts have set in the network's first years, when labels had other names", () => {
-    const settings = Object.entries({ nsfw: "show", suggestive: "hide", gore: "hide" });
+    const settings = Object.entries({ nsfw: "show", suggestive: "hide", gore: "ignore" });
     const chosen = settings.map(
       ([label, visibility]): PreferenceRecord => ({
         $type: "app.bsky.actor.defs#contentLabelPref",
@@ -218,8 +218,8 @@ describe("labels", () => {
         (val) =>
           new Preferences([...chosen, adult(isAdult)], []).getMediaLabel(post([label(val)]))?.visibility,
       );
-    expect(judge(true)).toEqual([undefined, "hide", "hide"]);
-    expect(judge(false)).toEqual(["hide", "hide", "hide"]);
+    expect(judge(true)).toEqual([undefined, "hide", undefined]);
+    expect(judge(false)).toEqual(["hide", "hide", "warn"]);
   });
 
   it("subscribes a labeler once and forgets all of it", () => {

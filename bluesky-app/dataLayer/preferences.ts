@@ -204,7 +204,7 @@ export class Preferences {
     const choice = isBuiltIn
       ? labelSettings.findBuiltInLabelChoice(this.obj, label.val)
       : this.getContentLabelPref({ label: label.val, labelerDid: label.src })?.visibility;
-    const isSwitchedOff = isBuiltIn && definition.adultOnly && this.#isAdultContentOff();
+    const isSwitchedOff = isBuiltIn && this.#isAdultContentOff();
     return choice && !(choice === "ignore" && isSwitchedOff) ? choice : getDefaultLabelSetting(definition);
   }
   /** The account's main switch, which goes before what was once set for single labels. */
