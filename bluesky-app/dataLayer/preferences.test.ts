@@ -132,6 +132,21 @@ describe("saved feeds", () => {
     const first = new Preferences([], []).pinFeed("a");
     expect(first.getPinnedFeeds()).toMatchObject([{ type: "timeline", value: "following" }, { value: "a" }]);
   });
+
+  it("go on with what somebody had saved who has been away for years", () => {
+    const cats = "at://did:plc:maker/app.bsky.feed.generator/cats";
+    const dogs = "at://did:plc:maker/app.bsky.feed.generator/dogs";
+    const friends = "at://did:plc:maker/app.bsky.graph.list/friends";
+    const old = { $type: "app.bsky.actor.defs#savedFeedsPref", pinned: [friends, cats], saved: [cats, dogs] };
+    const returned = new Preferences([old as PreferenceRecord], []);
+    expect(pins(returned)).toEqual(["following", friends, cats]);
+    expect(returned.pinFeed(dogs).getPinnedFeeds()).toMatchObject([
+      { type: "timeline" },
+      { type: "list", value: friends },
+      { type: "feed", value: cats },
+      { type: "feed", value: dogs },
+    ]);
+  });
 });
 
 describe("labels", () => {

@@ -130,11 +130,8 @@ export class Preferences {
 
   /** Each once, however often it is saved. */
   getPinnedFeeds(): SavedFeed[] {
-    const saved = findPreference(this.obj, SAVED_FEEDS_PREF_TYPE)?.items ?? [];
-    return unique(
-      saved.filter((item) => item.pinned),
-      { by: "value" },
-    );
+    const pinned = savedFeeds.readSavedFeeds(this.obj).filter((item) => item.pinned);
+    return unique(pinned, { by: "value" });
   }
   isFeedPinned(uri: string): boolean {
     return this.getPinnedFeeds().some((item) => item.value === uri);

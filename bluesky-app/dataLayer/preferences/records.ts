@@ -10,6 +10,8 @@ export const INSTALLED_PLUGINS_PREF_TYPE = "app.bsky.actor.defs#tavrelInstalledP
 export const REFUSED_ENTRY_PREF_TYPE = "app.bsky.actor.defs#tavrelRefusedEntryPref";
 
 export const SAVED_FEEDS_PREF_TYPE = "app.bsky.actor.defs#savedFeedsPrefV2";
+/** From before feeds had a type. Only accounts that no client has opened since have nothing newer. */
+export const FIRST_SAVED_FEEDS_PREF_TYPE = "app.bsky.actor.defs#savedFeedsPref";
 export const LABELERS_PREF_TYPE = "app.bsky.actor.defs#labelersPref";
 export const CONTENT_LABEL_PREF_TYPE = "app.bsky.actor.defs#contentLabelPref";
 /** What other clients hide. */

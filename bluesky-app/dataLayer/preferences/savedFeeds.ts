@@ -1,13 +1,40 @@
+import { isFeedGeneratorUri, isListFeed } from "../../core/dataHelpers.ts";
+import { unique } from "../../core/utils.ts";
 import type { PreferenceRecord, SavedFeed } from "../../core/wire.ts";
 import { generateTid } from "../../network/atproto.ts";
-import { findOrAddPreference, type PreferenceOfType, SAVED_FEEDS_PREF_TYPE } from "./records.ts";
+import {
+  FIRST_SAVED_FEEDS_PREF_TYPE,
+  findOrAddPreference,
+  findPreference,
+  type PreferenceOfType,
+  SAVED_FEEDS_PREF_TYPE,
+} from "./records.ts";
 
 export type SavedFeedType = "timeline" | "feed" | "list";
 
-/** New accounts have none; they see the people whom they follow. */
+/** For accounts without a list: the people whom they follow, then what they had saved in the network's first years. */
+function createSavedFeeds(records: readonly PreferenceRecord[]): SavedFeed[] {
+  const { pinned = [], saved = [] } = findPreference(records, FIRST_SAVED_FEEDS_PREF_TYPE) ?? {};
+  const uris = unique([...pinned, ...saved]).filter((uri) => isFeedGeneratorUri(uri) || isListFeed(uri));
+  return [
+    { id: generateTid(), type: "timeline", value: "following", pinned: true },
+    ...uris.map((value) => ({
+      id: generateTid(),
+      type: isListFeed(value) ? "list" : "feed",
+      value,
+      pinned: pinned.includes(value),
+    })),
+  ];
+}
+
+export function readSavedFeeds(records: readonly PreferenceRecord[]): readonly SavedFeed[] {
+  const preference = findPreference(records, SAVED_FEEDS_PREF_TYPE);
+  if (preference) return preference.items;
+  return findPreference(records, FIRST_SAVED_FEEDS_PREF_TYPE) ? createSavedFeeds(records) : [];
+}
+
 function findOrAddSavedFeeds(records: PreferenceRecord[]): PreferenceOfType<typeof SAVED_FEEDS_PREF_TYPE> {
-  const following: SavedFeed = { id: generateTid(), type: "timeline", value: "following", pinned: true };
-  return findOrAddPreference(records, { $type: SAVED_FEEDS_PREF_TYPE, items: [following] });
+  return findOrAddPreference(records, { $type: SAVED_FEEDS_PREF_TYPE, items: createSavedFeeds(records) });
 }
 
 export function pinFeed(records: PreferenceRecord[], uri: string, type: SavedFeedType): void {
