@@ -184,6 +184,21 @@ test("a new account has its first lists at once, whatever the relays say", async
   });
 });
 
+test("the first lists of somebody whose line was gone reach the relays once it is back", async () => {
+  const relay = getTestRelay("lists-first-later");
+  await relay.behave({ refusesConnections: true });
+  const { nsec, pubkey } = createOwner();
+  const { actions, lists } = await startTestAccounts({ relays: [relay] });
+  await actions.nsecLogin(nsec, undefined, true);
+  await eventually(() => expect(lists.get().relayList).not.toBeNull());
+  await relay.behave({ refusesConnections: false });
+  window.dispatchEvent(new Event("online"));
+  await eventually(async () => {
+    const stored = await relay.stored({ authors: [pubkey] });
+    expect(stored.map(({ kind }) => kind).sort()).toEqual([10000, 10002, 3]);
+  });
+});
+
 test.each([
   ["a relay that the account writes to from now on", "moved", false, false],
   ["the relay that remains", "remains", true, false],
