@@ -89,6 +89,14 @@ test.for<[text: string, nodes: [type: string, data: string | string[]][]]>([
       ["mention", `nostr:${npub}`],
     ],
   ],
+  [
+    `作者は${npub}です`,
+    [
+      ["text", "作者は"],
+      ["mention", `nostr:${npub}`],
+      ["text", "です"],
+    ],
+  ],
   [`${npub}.example`, [["text", `${npub}.example`]]],
   [`${npub}@pay.example`, [["text", `${npub}@pay.example`]]],
   [`x${npub} ${npub}/a`, [["text", `x${npub} ${npub}/a`]]],

@@ -69,12 +69,15 @@ function canDecode(code: string): boolean {
   }
 }
 
-/** Finds codes that stand by themselves, not those within a word, a host name, a path or a Lightning address. */
+/**
+ * Finds codes that stand by themselves, not those within a word, a host name, a path or a Lightning address. Not every
+ * script has blanks between its words.
+ */
 export function createRegexParser(regex: RegExp, type: RawContentNode["type"]) {
   return (text: string): RawContentNode[] => {
     const finds = [...text.matchAll(regex)].flatMap(({ 0: match, index }) => {
       const end = index + match.length;
-      const startsAlone = index === 0 || /[\s([<"']/.test(text.charAt(index - 1));
+      const startsAlone = index === 0 || /[\s([<"']|\P{ASCII}/u.test(text.charAt(index - 1));
       const endsAlone = !/^(?:[.@][a-z\d-]|\/)/i.test(text.slice(end, end + 2));
       const code = match.replace(/^[@＠]/, "");
       if (!startsAlone || !endsAlone || !canDecode(code)) return [];

@@ -1,5 +1,6 @@
 import { decode } from "nostr-tools/nip19";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
+import { HASHTAG_NAME } from "../../services/constants/patterns.ts";
 import type { Profile } from "../../services/events/profile.ts";
 import { holdsPrivateKey } from "../../services/util/privateKeys.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
@@ -23,7 +24,7 @@ export const SUGGESTED_USER_COUNT = 5;
 
 const ID = /^[\da-f]{64}$/i;
 const CODE = /^(nostr:)?(npub|nprofile|note|nevent|naddr)1/i;
-const WORD = /[\p{L}\p{N}\p{M}_]+/u;
+const WORD = new RegExp(HASHTAG_NAME, "u");
 
 /** What to ask the user search for; nothing for ids and codes, nor for what nobody else must see. */
 export function getUserSearch(input: string): string {

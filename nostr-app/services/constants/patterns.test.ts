@@ -56,6 +56,7 @@ test.each<[RegExp, string, string[]]>([
     [`nostr:npub1${code}`, "nostr:nprofile1qq"],
   ],
   [HASHTAG_REGEX, "#風見鶏 ＃猫 #wind-vane #a_b", ["#風見鶏", "＃猫", "#wind", "#a_b"]],
+  [HASHTAG_REGEX, "#هوش\u200cمصنوعی #क्\u200dया\u200d 👩", ["#هوش\u200cمصنوعی", "#क्\u200dया"]],
   [LN_INVOICE_REGEX, "lnbc20m1pvjluezb lntb1qq", ["lnbc20m1pvjluez", "lntb1qq"]],
   [EMOJI_SHORT_CODE_REGEX, "12:30:45 :party_1:", [":30:", ":party_1:"]],
   [EMOJI_REGEX, "a 🥳 b ❤️", ["🥳", "❤", "\uFE0F"]],

@@ -28,8 +28,11 @@ export const BARE_EVENT_REGEX = /(?:nevent1|note1|naddr1)[02-9ac-hj-np-z]{20,}/g
 /** Many write "@" before them, which a name brings along. */
 export const BARE_MENTION_REGEX = /[@＠]?(?:npub1|nprofile1)[02-9ac-hj-np-z]{20,}/g;
 
+const HASHTAG_LETTERS = String.raw`[\p{L}\p{N}\p{M}_]+`;
+/** The name of a hashtag. Persian and Indian words have invisible joiners between their letters. */
+export const HASHTAG_NAME = String.raw`${HASHTAG_LETTERS}(?:[\u200c\u200d]${HASHTAG_LETTERS})*`;
 /** Japanese keyboards write the wide sign. */
-export const HASHTAG_REGEX = /[#＃][\p{L}\p{N}\p{M}_]+/gu;
+export const HASHTAG_REGEX = new RegExp(`[#＃]${HASHTAG_NAME}`, "gu");
 
 /** Captures the network, the amount with its multiplier, and the data part. */
 export const LN_INVOICE_REGEX = /ln(bc|tb|bcrt)([0-9]+[munp]?)?1([02-9ac-hj-np-z]+)/g;
