@@ -255,6 +255,22 @@ describe("older events", () => {
     expect(getTimes(await loadMoreTimeline(timelineKey, 9, 2))).toEqual([7, 5]);
   });
 
+  test("leave none out of many that were written in one second", async () => {
+    const { last, open, loadMoreTimeline } = setUp();
+    const burst = ["a", "b", "c", "d", "e"].map((id) => createFakeEvent({ created_at: 20, id }));
+    const { timelineKey } = await open(3);
+    last().send(createNote(30), ...burst.slice(1, 3));
+    last().answer();
+    const page = loadMoreTimeline(timelineKey, 19, 4);
+    await settle();
+    expect(last().filters[0]).toMatchObject({ until: 20, limit: 6 });
+    last().send(...burst, createNote(10));
+    last().answer();
+    expect((await page).map(({ id }) => id)).toEqual(["a", "d", "e", "10"]);
+    const again = await loadMoreTimeline(timelineKey, 30, 7);
+    expect(again.map(({ id }) => id)).toEqual(["30", "a", "b", "c", "d", "e", "10"]);
+  });
+
   test("have those of a relay that was silent at first, also between the others' known ones", async () => {
     const { last, open, loadMoreTimeline } = setUp();
     const { timelineKey } = await open(3, [[URL, "wss://late.example/"]]);

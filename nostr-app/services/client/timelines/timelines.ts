@@ -13,6 +13,7 @@ import {
 import {
   createRefs,
   generateMultipleTimelinesKey,
+  insertRef,
   TIMELINE_REFS_LIMIT,
   TimelineStore,
   toDated,
@@ -58,25 +59,38 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const onanswer = () => {
       hasAnswer = true;
     };
-    const oldest = loaded.at(-1);
-    const filter = { ...entry.filter, until: oldest ? oldest.created_at - 1 : until, limit: missingCount };
     let completeFrom = Number.NEGATIVE_INFINITY;
-    const ongap = (from: number) => {
-      completeFrom = Math.max(completeFrom, from);
-    };
-    const answer = await query(entry.urls, filter, { onanswer, ongap });
-    const found = sortEventsNewestFirst(answer.filter(({ created_at }) => created_at >= completeFrom)).slice(
-      0,
-      missingCount,
+    async function ask(before: number, count: number): Promise<NostrEvent[]> {
+      completeFrom = Number.NEGATIVE_INFINITY;
+      const ongap = (from: number) => {
+        completeFrom = Math.max(completeFrom, from);
+      };
+      const filter = { ...entry?.filter, until: before, limit: count };
+      const answer = await query(entry?.urls ?? [], filter, { onanswer, ongap });
+      return answer.filter(({ id, created_at }) => created_at >= completeFrom && !ofLastSecond.has(id));
+    }
+    const oldest = loaded.at(-1);
+    const before = oldest ? oldest.created_at - 1 : until;
+    const oldestRef = entry.refs.at(-1);
+    // Some write many notes in one second, and a full answer may have ended among them.
+    const isWithinSecond = entry.isCut && oldestRef?.[1] === before + 1;
+    const ofLastSecond = new Set(
+      isWithinSecond ? entry.refs.filter(([, createdAt]) => createdAt === before + 1).map(([id]) => id) : [],
     );
+    let answer = await ask(isWithinSecond ? before + 1 : before, missingCount + ofLastSecond.size);
+    // A relay that sends few at a time may never get beyond them.
+    if (isWithinSecond && answer.length === 0 && completeFrom !== Number.NEGATIVE_INFINITY) {
+      answer = await ask(before, missingCount);
+    }
+    const found = sortEventsNewestFirst(answer).slice(0, missingCount);
     for (const event of found) addEventToCache(event);
     entry.isSilent = !hasAnswer;
 
-    const oldestRef = entry.refs.at(-1);
     // A page that begins far below would leave out what lies between.
     if (!oldestRef || until >= oldestRef[1] - 1) {
-      const older = found.filter((event) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0);
-      entry.refs = [...entry.refs, ...createRefs(older)].slice(0, TIMELINE_REFS_LIMIT);
+      const isOlder = (event: NostrEvent) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0;
+      const refs = isWithinSecond ? found.reduce(insertRef, entry.refs) : entry.refs;
+      entry.refs = [...refs, ...createRefs(found.filter(isOlder))].slice(0, TIMELINE_REFS_LIMIT);
       if (hasAnswer) entry.isCut = completeFrom !== Number.NEGATIVE_INFINITY || found.length >= missingCount;
     }
     return { events: [...loaded, ...found], isComplete: hasAnswer, completeFrom };
