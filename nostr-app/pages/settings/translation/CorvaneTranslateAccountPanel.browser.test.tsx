@@ -70,3 +70,14 @@ test("a balance that could not be asked for comes once the network is back", asy
   window.dispatchEvent(new Event("online"));
   await expect.element(page.getByText("333")).toBeVisible();
 });
+
+test.each(["۲۵۰۰", "2500"])(
+  "an amount to top up may be typed in the digits of any keyboard: %s",
+  async (typed) => {
+    vi.spyOn(corvaneTranslateService, "getAccount").mockResolvedValue(createAccount(ada, 1));
+    const logIn = await draw();
+    logIn(ada);
+    await userEvent.fill(page.getByRole("textbox", { name: "Custom amount" }), typed);
+    await expect.element(page.getByRole("button", { name: "Top up 2,500 sats" })).toBeEnabled();
+  },
+);

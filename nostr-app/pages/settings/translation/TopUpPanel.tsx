@@ -5,6 +5,7 @@ import { showFailure } from "../../../providers/showFailure.ts";
 import { toast } from "../../../providers/toast.ts";
 import { wallet } from "../../../services/singletons.ts";
 import { transactionService } from "../../../services/translation/transactionService.ts";
+import { parseWholeNumber } from "../../../services/util/parseWholeNumber.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
@@ -52,8 +53,6 @@ export function TopUpPanel({ pubkey }: { pubkey: string }) {
     <SettingsGroup title={t("Top up")}>
       <form
         className="top-up"
-        // Amounts between the steps are fine, too.
-        noValidate
         onSubmit={(event) => {
           event.preventDefault();
           void handleTopUp();
@@ -79,14 +78,12 @@ export function TopUpPanel({ pubkey }: { pubkey: string }) {
         </div>
         <div className="top-up-amount">
           <Input
-            type="number"
             inputMode="numeric"
-            min={MIN_SATS}
-            step={1000}
+            autoComplete="off"
             placeholder={t("Custom amount")}
             aria-label={t("Custom amount")}
             value={sats || ""}
-            onChange={({ target }) => setSats(Math.max(0, Number.parseInt(target.value, 10) || 0))}
+            onChange={({ target }) => setSats(Math.max(0, parseWholeNumber(target.value) || 0))}
           />
           {t("sats")}
         </div>
