@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { hasValidHandle } from "../core/dataHelpers.ts";
+import { getSignInName } from "../core/dataHelpers.ts";
 import { linkToLogin } from "../core/navigation.ts";
 import { showToast } from "../core/page/toasts.ts";
 import type { Profile } from "../core/wire.ts";
@@ -33,12 +33,11 @@ export async function goOnAs(
   account: AccountEntry,
   { auth, profile, isWanted }: { auth: Auth; profile: Profile | undefined; isWanted: () => boolean },
 ): Promise<void> {
-  const { did, handle, needsReauth } = account;
+  const { did, needsReauth } = account;
   try {
     if (needsReauth) {
-      const knownHandle = profile && hasValidHandle(profile) ? profile.handle : handle;
       const { pathname, search } = window.location;
-      await auth.login({ handle: knownHandle || did, returnTo: pathname + search });
+      await auth.login({ handle: getSignInName(account, profile), returnTo: pathname + search });
     } else {
       await auth.switchAccount(did);
     }

@@ -47,6 +47,15 @@ export function hasValidHandle(profile: NamedProfile): boolean {
   return Boolean(handle) && handle !== INVALID_HANDLE && handle !== MISSING_HANDLE;
 }
 
+/** By which name an account of this device signs in again. Its stored handle may have ended or changed since. */
+export function getSignInName(
+  account: { did: string; handle: string | null },
+  profile: { handle: string } | null | undefined,
+): string {
+  const { handle } = profile ?? account;
+  return handle && hasValidHandle({ handle }) ? handle : account.did;
+}
+
 /** What is written where a handle stands. Many accounts share each placeholder, so none is anybody's address. */
 export function formatHandle(profile: NamedProfile): string {
   if (hasValidHandle(profile)) return `@${profile.handle}`;

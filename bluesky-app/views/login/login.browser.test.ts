@@ -102,6 +102,7 @@ test.each([
   ["ana", `ana.${DEFAULT_HANDLE_DOMAIN}`],
   ["@ana", `ana.${DEFAULT_HANDLE_DOMAIN}`],
   ["@ana.example.com", "ana.example.com"],
+  ["did:plc:ana", "did:plc:ana"],
   [" ana.example.com ", "ana.example.com"],
   ["＠ａｎａ。example．com", "ana.example.com"],
   ["Müller.example", "xn--mller-kva.example"],
@@ -155,11 +156,13 @@ test("accounts of this device: switch, sign in again, continue", async () => {
       account("did:1", "ana.example.com"),
       account("did:2", "old.example.com", true),
       account("did:3", null, true),
+      account("did:4", "lapsed.example.com", true),
     ],
     profiles: [
       { did: "did:1", handle: "ana.example.com", displayName: "Ana" },
       { did: "did:2", handle: "new.example.com" },
       null,
+      { did: "did:4", handle: "handle.invalid" },
     ],
     currentDid: "did:1",
   });
@@ -178,6 +181,7 @@ test("accounts of this device: switch, sign in again, continue", async () => {
   };
   await signInAgain("Sign in as @new.example.com", "new.example.com");
   await signInAgain("Sign in as @did:3", "did:3");
+  await signInAgain("Sign in as @handle.invalid", "did:4");
 });
 
 test("a failure shows below any number of accounts", async () => {

@@ -1,5 +1,5 @@
 import { DEFAULT_HANDLE_DOMAIN } from "../../core/config.ts";
-import { hasValidHandle } from "../../core/dataHelpers.ts";
+import { getSignInName } from "../../core/dataHelpers.ts";
 import { validateReturnToParam } from "../../core/navigation.ts";
 import { isValidAppViewConfig, setAppViewConfig } from "../../network/appViewConfig.ts";
 import { redirectTo } from "../../network/auth/leavePage.ts";
@@ -34,8 +34,9 @@ function encodeDomain(domain: string): string {
   return isForeign ? new URL(`https://${domain}`).hostname : domain;
 }
 
-/** A username without a domain is one under the network's own. */
+/** A username without a domain is one under the network's own. Whoever has lost theirs can still give their DID. */
 function completeHandle(typed: string): string {
+  if (typed.startsWith("did:")) return typed;
   const handle = typed.includes(".") ? typed : `${typed}.${DEFAULT_HANDLE_DOMAIN}`;
   return encodeDomain(handle.startsWith("@") ? handle.slice(1) : handle);
 }
@@ -109,9 +110,8 @@ export class SigningIn {
     const signal = this.#beginTry();
     try {
       if (account.needsReauth) {
-        const profile = $savedAccountProfiles.get().get(account.did);
-        const knownHandle = profile && hasValidHandle(profile) ? profile.handle : account.handle;
-        await this.#auth.login({ handle: knownHandle ?? account.did, returnTo, signal });
+        const handle = getSignInName(account, $savedAccountProfiles.get().get(account.did));
+        await this.#auth.login({ handle, returnTo, signal });
       } else {
         await this.#auth.provider.switchToAccount?.(account.did);
       }
