@@ -1,5 +1,6 @@
 /** What the browser tests of the frame, the panes and the lists of accounts share. */
 
+import { onTestFinished, vi } from "vitest";
 import type { PreferenceRecord, Profile } from "../core/wire.ts";
 import { DataLayer } from "../dataLayer/dataLayer.ts";
 import { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
@@ -56,4 +57,15 @@ export function makePluginService(members: Partial<ProfilePlugins> = {}): Profil
 /** Two frames: effects draw in the first. */
 export async function frames(count = 2): Promise<void> {
   for (let frame = 0; frame < count; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
+}
+
+/** The reader comes back to the page that long after having left it. */
+export function comeBackAfter({ days }: { days: number }): void {
+  const showPage = () => document.dispatchEvent(new Event("visibilitychange"));
+  vi.useFakeTimers({ now: Date.now() + days * 86_400_000, toFake: ["Date"] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    showPage();
+  });
+  showPage();
 }

@@ -66,6 +66,8 @@ function startDataServer(
     didPlcUrl: `http://localhost:${ports.directory}`,
     bskyAppViewUrl: `http://localhost:${ports.appView}`,
     bskyAppViewDid: identities.appViewDid,
+    // It answers by itself for what the app view doesn't know yet of the user's own writes.
+    bskyAppViewCdnUrlPattern: `http://localhost:${ports.services}/img/%s/plain/%s/%s`,
     modServiceUrl: `http://localhost:${ports.labeler}`,
     modServiceDid: labelerDid,
     serviceName: "Practice data server",

@@ -1,3 +1,4 @@
+import { Signal, untrack } from "../signals.ts";
 import { now, toServerTime } from "./serverClock.ts";
 
 type DateInput = Date | string | number;
@@ -20,18 +21,26 @@ const UNITS: readonly (readonly [ms: number, suffix: string])[] = [
  * all times on a page agree and stand still while it is read. By the device's clock.
  */
 let measuredAtMs = Date.now();
+/** Whoever draws an age draws it again when somebody comes back to the page after a while. */
+const $returns = new Signal.State(0);
 export function renewRelativeTimeBase(): void {
   measuredAtMs = Date.now();
 }
 if (typeof window !== "undefined") {
   window.addEventListener("page-transition", renewRelativeTimeBase);
   document.addEventListener("visibilitychange", () => {
-    if (!document.hidden) renewRelativeTimeBase();
+    if (document.hidden) return;
+    const isOutdated = Date.now() - measuredAtMs >= MINUTE_MS;
+    renewRelativeTimeBase();
+    if (isOutdated) $returns.set(untrack(() => $returns.get()) + 1);
   });
 }
 
 /** Changes when the ages on the page may read differently. */
-export const getRelativeTimeBase = (): number => toServerTime(measuredAtMs);
+export function getRelativeTimeBase(): number {
+  $returns.get();
+  return toServerTime(measuredAtMs);
+}
 
 export function displayRelativeTime(timestamp: DateInput): string {
   const ageMs = getRelativeTimeBase() - new Date(timestamp).getTime();

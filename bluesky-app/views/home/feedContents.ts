@@ -1,5 +1,5 @@
 import { guard } from "lit-html/directives/guard.js";
-import { addFromModule } from "../../core/utils.ts";
+import { addFromModule, getRelativeTimeBase } from "../../core/utils.ts";
 import type { FeedGeneratorView } from "../../core/wire.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
 import { postFeedTemplate } from "../../ui/posts/postFeed.ts";
@@ -35,7 +35,7 @@ export function feedContentsTemplate(
   const currentUser = derived.$currentUser.get();
   const showLessInteractions = derived.$showLessInteractions.get(uri);
   const inputs = [item, feed, isComplete, currentUser, showLessInteractions, error, isRetrying];
-  return guard(inputs, () =>
+  return guard([...inputs, getRelativeTimeBase()], () =>
     postFeedTemplate({
       feed: isComplete ? feed : drawnFeeds.takeFirstPosts(feed),
       currentUser,

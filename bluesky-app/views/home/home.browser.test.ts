@@ -2,7 +2,7 @@ import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import type { FeedGeneratorView, PreferenceRecord } from "../../core/wire.ts";
 import { createRefusal, makePost } from "../../dataLayer/requests/fixture.ts";
 import { SignedOutError } from "../../network/api.ts";
-import { frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
+import { comeBackAfter, frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
 import { homeView } from "./home.view.ts";
 
@@ -82,6 +82,17 @@ it("asks anew for what others write, on every return, until somebody has written
     await vi.waitFor(() => expect(screen?.root.textContent).toContain("anna/1"));
   }
   expect(getFollowingFeed).toHaveBeenCalledTimes(2);
+});
+
+it("says how old posts are by now when somebody comes back to the page", async () => {
+  const post = { ...makePost("me/1"), indexedAt: new Date().toISOString() };
+  screen = await openScreen(homeView, {
+    api: { getFollowingFeed: async () => ({ feed: [{ post }], cursor: null }) },
+  });
+  const readAge = () => screen?.root.querySelector(".post-time")?.textContent;
+  await vi.waitFor(() => expect(readAge()).toMatch(/^· \d+[sm]$/));
+  comeBackAfter({ days: 2 });
+  await vi.waitFor(() => expect(readAge()).toBe("· 2d"));
 });
 
 it("leaves a long list of one's own posts whole", async () => {

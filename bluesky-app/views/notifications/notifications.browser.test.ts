@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { Signal } from "../../core/signals.ts";
 import type { Profile } from "../../core/wire.ts";
 import { createRefusal } from "../../dataLayer/requests/fixture.ts";
-import { frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
+import { comeBackAfter, frames, makeAccount, makeDataLayer } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
 import { notificationsView } from "./notifications.view.ts";
 
@@ -85,6 +85,17 @@ it("counts nothing as seen that came after the list was asked for, or that nobod
   releases[1]?.();
   await frames(3);
   expect(markNotificationsAsRead).toHaveBeenCalledOnce();
+});
+
+it("says how old notifications are by now when somebody comes back to the page", async () => {
+  getNotifications.mockResolvedValue({
+    notifications: [{ ...follow("a"), indexedAt: new Date().toISOString() }],
+  });
+  await open();
+  const readAge = () => screen.root.querySelector(".notification time")?.textContent;
+  await vi.waitFor(() => expect(readAge()).toMatch(/^· \d+[sm]$/));
+  comeBackAfter({ days: 2 });
+  await vi.waitFor(() => expect(readAge()).toBe("· 2d"));
 });
 
 it("counts nothing as seen in a tab that nobody has looked at", async () => {

@@ -4,6 +4,7 @@ import "../../ui/controls/tab-bar.ts";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../../core/router.ts";
 import { Signal, untrack } from "../../core/signals.ts";
+import { getRelativeTimeBase } from "../../core/utils.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
 import type { ScreenCall, ViewContext } from "../../viewContext.ts";
@@ -117,7 +118,8 @@ function bodyTemplate(tab: Tab, notifications: NotificationLists, context: ViewC
   const cursor = $cursor.get();
   const currentUser = dataLayer.derived.$currentUser.get();
   const currentUserDid = dataLayer.derived.$currentUserDid.get();
-  return guard([groups, cursor, currentUser, error, error !== null && loading], () =>
+  const inputs = [groups, cursor, currentUser, error, error !== null && loading];
+  return guard([...inputs, getRelativeTimeBase()], () =>
     notificationListTemplate(groups, {
       cursor,
       onLoadMore: () => load({ reload: false }),
