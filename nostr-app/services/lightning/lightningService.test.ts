@@ -10,7 +10,8 @@ import { createPayer } from "../events/testZapRequest.ts";
 import { createDeviceStore } from "../settings/deviceStore.ts";
 import { createTestDevice } from "../settings/testStorage.ts";
 import { createLightningService } from "./lightningService.ts";
-import { EarlierPaymentError } from "./unpaidZaps.ts";
+import { recordPayments } from "./recordPayments.ts";
+import { createUnpaidZaps, EarlierPaymentError } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
 
 const MAKER_KEY = vi.hoisted(() => new Uint8Array(32).fill(7));
@@ -92,13 +93,11 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
     fetchRelayList: async () => RELAYS,
     fetchNewestRelayLists: async () => [RELAYS],
   };
-  const service = createLightningService({
-    client,
-    device: createDeviceStore(device.storage),
-    ...walletDeps,
-  });
+  const deviceStore = createDeviceStore(device.storage);
+  const service = createLightningService({ client, device: deviceStore, ...walletDeps });
   const sendPayment = vi.fn(async (_invoice: string) => ({ preimage: "aa" }));
   service.provider = { sendPayment };
+  recordPayments(service.provider, createUnpaidZaps(deviceStore));
   return { service, client, sendPayment, zap: () => service.zap(SENDER, RECIPIENT, 21, "Zap!") };
 }
 
@@ -402,6 +401,21 @@ describe("a zap", () => {
     // Who knows of it is not asked for ever.
     await zapAgain(42);
     expect(sendPayment).toHaveBeenCalledTimes(3);
+  });
+
+  test("that the kit's own window has told the wallet to pay may still arrive, too", async () => {
+    const { service, zap, sendPayment } = startService();
+    const { provider } = service;
+    service.provider = null;
+    sendPayment.mockReturnValue(new Promise(() => {}));
+    const launchPaymentModal = ({ invoice, onCancelled }: Order) => {
+      void provider?.sendPayment(invoice);
+      onCancelled?.();
+      return {};
+    };
+    walletDeps.loadKit.mockResolvedValueOnce(Object({ launchPaymentModal }));
+    expect(await zap()).toBeNull();
+    await expect(service.zap(SENDER, RECIPIENT, 42, "Zap!")).rejects.toThrow(EarlierPaymentError);
   });
 
   test("that the wallet has refused can be paid anew at once", async () => {

@@ -184,19 +184,15 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
         checkAmount(invoice, milliSats);
         unpaidZaps.keep(zapKey, invoice);
       }
-      const bill = invoice;
       const place = findReceiptPlace(order, Math.floor(Date.now() / 1000));
-      // What was sent before may be why the wallet refuses.
-      const onSentChange = (isSent: boolean) =>
-        unpaidZaps.keep(zapKey, { ...bill, isSent: isSent || bill.isSent });
       try {
-        const result = await payments.pay(bill, { onInvoiceReady, onSentChange, place });
+        const result = await payments.pay(invoice, { onInvoiceReady, place });
         if (result) unpaidZaps.forget(zapKey);
         // A page sleeps while another app pays, and hears nothing of it.
-        return result ?? (await findPayment(bill).catch(() => null));
+        return result ?? (await findPayment(invoice).catch(() => null));
       } catch (error) {
         // Only the wallet's answer may have got lost.
-        const payment = await findPayment(bill).catch(() => null);
+        const payment = await findPayment(invoice).catch(() => null);
         if (payment) return payment;
         throw error;
       }

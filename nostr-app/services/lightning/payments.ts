@@ -6,6 +6,7 @@ import { parseZapReceipt } from "../events/zapReceipt.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import { readText } from "../util/readText.ts";
 import { fetchJson } from "./fetchJson.ts";
+import { isRefusal } from "./recordPayments.ts";
 import { showInvoiceCode } from "./showInvoiceCode.ts";
 import type { ZapInvoice } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
@@ -51,20 +52,9 @@ function explainFailure(error: unknown): never {
   throw new Error(lookupMessage("Try again later or check your connection"), { cause: error });
 }
 
-/**
- * What a wallet answers when it has not paid. Whatever else the kit tells of has one of the general codes, and then the
- * wallet may have paid.
- */
-function isRefusal(error: unknown): boolean {
-  const { code } = Object(error);
-  return typeof code === "string" && code !== "INTERNAL" && code !== "OTHER";
-}
-
 interface PaymentOptions {
   /** Called once the payment is under way. */
   onInvoiceReady?: (() => void) | undefined;
-  /** Hears when the connected wallet is told to pay, and when it has refused. */
-  onSentChange?: (isSent: boolean) => void;
   place?: ReceiptPlace;
 }
 
@@ -151,18 +141,16 @@ export function createPayments({ client, loadKit, getProvider, restoreWallet }: 
     /** With the connected wallet, else by whatever means the user has. */
     async pay(
       invoice: ZapInvoice,
-      { onInvoiceReady, onSentChange, place }: PaymentOptions = {},
+      { onInvoiceReady, place }: PaymentOptions = {},
     ): Promise<PaymentResult | null> {
       const provider = getProvider() ?? (await restoreWallet());
       if (!provider) return showInvoice(invoice, onInvoiceReady, place);
-      onSentChange?.(true);
       try {
         const { preimage } = await provider.sendPayment(invoice.pr);
         onInvoiceReady?.();
         return { preimage, invoice: invoice.pr };
       } catch (error) {
         if (!isRefusal(error)) return explainFailure(error);
-        onSentChange?.(false);
         // Another wallet may have enough. Whoever closes the invoice unpaid reads why the own one has not paid.
         const result = await showInvoice(invoice, onInvoiceReady, place, true);
         if (!result) throw error;

@@ -41,6 +41,8 @@ export const isExpired = (invoice: ZapInvoice): boolean => isExpiredFor(0, invoi
  * Invoices of zaps whose outcome is not known, by what was to be zapped. An invoice can be paid only once, so whoever
  * tries the same zap again with the same invoice never pays twice.
  */
+export type UnpaidZaps = ReturnType<typeof createUnpaidZaps>;
+
 export function createUnpaidZaps(device: DeviceStore) {
   function read(): [key: string, invoice: ZapInvoice][] {
     const stored = parseJson(device.read(STORAGE_KEY));
@@ -69,6 +71,15 @@ export function createUnpaidZaps(device: DeviceStore) {
     keep: (key: string, invoice: ZapInvoice): void => write([...readOthers(key), [key, invoice]]),
     forget: (key: string): void => write(readOthers(key)),
 
+    /** Notes whether a wallet may still pay an invoice, and tells whether it might before. */
+    setSent(pr: string, isSent: boolean): boolean {
+      const invoices = read();
+      const wasSent = invoices.some(([, invoice]) => invoice.pr === pr && invoice.isSent);
+      if (wasSent !== isSent) {
+        write(invoices.map(([key, invoice]) => [key, invoice.pr === pr ? { ...invoice, isSent } : invoice]));
+      }
+      return wasSent;
+    },
     /** Whether a wallet may still pay one of those whose keys begin so. */
     isAnySent: (start: string): boolean =>
       read().some(([key, { isSent }]) => isSent && key.startsWith(start)),

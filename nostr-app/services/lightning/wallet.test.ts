@@ -1,23 +1,30 @@
 import { expect, test, vi } from "vitest";
+import { createInvoice } from "../../../practice/nostr/lightning/invoice.ts";
 import { createDeviceStore } from "../settings/deviceStore.ts";
+import { createTestDevice } from "../settings/testStorage.ts";
+import { createUnpaidZaps } from "./unpaidZaps.ts";
 import { createWallet } from "./wallet.ts";
 
-test("a wallet that takes its time is waited for, and connected once, whatever other tabs change meanwhile", async () => {
+/** A wallet that was connected when the client was last used. */
+function startWallet() {
   const config = { connectorName: "NWC", nwcUrl: "nostr+walletconnect://a" };
-  let secret: string | undefined = JSON.stringify(config);
-  let tellChange = () => {};
-  let tellConnecting = () => {};
-  let tellConnected = (_provider: object) => {};
+  const stored: { secret: string | undefined } = { secret: JSON.stringify(config) };
+  const device = createDeviceStore(createTestDevice().storage);
+  const tell = {
+    change: () => {},
+    connecting: () => {},
+    connected: (_provider: object) => {},
+  };
   const kit = {
     init: () => {},
-    connect: vi.fn(() => tellConnecting()),
+    connect: vi.fn(() => tell.connecting()),
     disconnect: vi.fn(),
     getConnectorConfig: () => config,
-    onConnecting: (listener: typeof tellConnecting) => {
-      tellConnecting = listener;
+    onConnecting: (listener: typeof tell.connecting) => {
+      tell.connecting = listener;
     },
-    onConnected: (listener: typeof tellConnected) => {
-      tellConnected = listener;
+    onConnected: (listener: typeof tell.connected) => {
+      tell.connected = listener;
     },
     onDisconnected: () => () => {},
     onModalOpened: () => () => {},
@@ -25,27 +32,50 @@ test("a wallet that takes its time is waited for, and connected once, whatever o
   };
   const wallet = createWallet({
     secrets: {
-      getSecret: () => secret,
+      getSecret: () => stored.secret,
       setSecret: () => {},
       listenChanges(listener) {
-        tellChange = () => listener("accounts");
+        tell.change = () => listener("accounts");
         return () => {};
       },
     },
     settings: { setQuickZap: () => {} },
-    device: createDeviceStore(undefined),
+    device,
     importKit: async () => Object(kit),
   });
+  return { wallet, kit, tell, stored, device };
+}
+
+test("a wallet that takes its time is waited for, and connected once, whatever other tabs change meanwhile", async () => {
+  const { wallet, kit, tell, stored } = startWallet();
   const restored = wallet.restore();
   await wallet.loadKit();
-  tellChange();
+  tell.change();
   await wallet.loadKit();
   expect(kit.connect).toHaveBeenCalledOnce();
   const provider = { getInfo: async () => ({}) };
-  tellConnected(provider);
+  tell.connected(provider);
   expect(await restored).toBe(provider);
 
-  secret = undefined;
-  tellChange();
+  stored.secret = undefined;
+  tell.change();
   await vi.waitFor(() => expect(kit.disconnect).toHaveBeenCalledOnce());
+});
+
+test("whoever tells a wallet to pay a zap, it is known that the money may be on its way", async () => {
+  const { wallet, tell, device } = startWallet();
+  await wallet.loadKit();
+  const provider = { getInfo: async () => ({}), sendPayment: (_invoice: string) => new Promise(() => {}) };
+  tell.connected(provider);
+  const createdAtSeconds = Math.floor(Date.now() / 1000);
+  const pr = createInvoice({
+    milliSats: 1000,
+    description: "",
+    paymentHash: "a".repeat(64),
+    createdAtSeconds,
+  });
+  const unpaidZaps = createUnpaidZaps(device);
+  unpaidZaps.keep("a zap", { pr });
+  void provider.sendPayment(pr);
+  expect(unpaidZaps.isAnySent("a zap")).toBe(true);
 });

@@ -4,6 +4,8 @@ import type { LocalStorageService } from "../settings/localStorageService.ts";
 import { fetchCode } from "../util/fetchCode.ts";
 import { createStore } from "../util/store.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
+import { recordPayments } from "./recordPayments.ts";
+import { createUnpaidZaps } from "./unpaidZaps.ts";
 
 export type WalletKit = typeof import("@getalby/bitcoin-connect");
 type KitProvider = Parameters<Parameters<WalletKit["onConnected"]>[0]>[0];
@@ -82,6 +84,7 @@ export function createWallet({
   async function handleConnected(kit: WalletKit, provider: WalletProvider): Promise<void> {
     const config = kit.getConnectorConfig();
     connectedUrl = config?.nwcUrl;
+    recordPayments(provider, createUnpaidZaps(device));
     // Whoever has the address of such a connection can spend: the kit would keep it for all to read.
     const isSecret = connectedUrl !== undefined;
     configure(kit, !isSecret);
