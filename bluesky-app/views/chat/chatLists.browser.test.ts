@@ -1,6 +1,7 @@
 import "../../styles/base.css";
 import "../../styles/buttons.css";
 import "../../styles/chat.css";
+import "../../styles/profile.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
@@ -237,4 +238,30 @@ test("a direct conversation has no such settings", async () => {
   await expect
     .element(page.getByText("This screen is only available for group conversations."))
     .toBeVisible();
+});
+
+test("names without a space leave phones no wider", async () => {
+  await page.viewport(360, 740);
+  const name = "_".repeat(64);
+  const owner = {
+    ...ana,
+    displayName: name,
+    kind: { $type: "chat.bsky.actor.defs#groupConvoMember", role: "owner" },
+  };
+  const convo = makeGroup({ name }, { status: "request", members: [me, owner] });
+  const screens = [
+    [chatRequestsView, ".known-followers"],
+    [groupChatDetailsView, ".group-card h2"],
+  ] as const;
+  for (const [view, selector] of screens) {
+    await open(view, {
+      listConvos: async () => ({ convos: [convo] }),
+      getConvo: async () => ({ convo }),
+      getConvoMembers: async () => ({ members: [] }),
+    });
+    await vi.waitFor(() => expect(document.querySelector(selector)?.textContent).toContain(name));
+    expect(document.documentElement.scrollWidth).toBe(360);
+    screen?.leave();
+    document.body.replaceChildren();
+  }
 });
