@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { isRecord } from "../util/isRecord.ts";
 import { serverURL } from "../util/serverURL.ts";
+import { amendRecord } from "./amendRecord.ts";
 
 type Account = mastodon.v1.Account;
 
@@ -26,11 +27,12 @@ export function noteAccount(server: string, value: Record<string, unknown>): voi
   if (newest.size > MAX_ACCOUNTS && oldest !== undefined) newest.delete(oldest);
 }
 
-/** Notes everybody whom a stream has told of. The REST client does it for its answers. */
+/** Notes everybody whom a stream has told of, and amends what it says. The REST client does both for its answers. */
 export function noteStreamed(payload: unknown, instance: string): void {
   if (Array.isArray(payload)) for (const member of payload) noteStreamed(member, instance);
   if (!isRecord(payload)) return;
   for (const member of Object.values(payload)) noteStreamed(member, instance);
+  amendRecord(payload);
   if ("acct" in payload) noteAccount(serverURL(instance), payload);
 }
 

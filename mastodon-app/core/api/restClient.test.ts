@@ -117,6 +117,18 @@ it("keeps boosts and pictures without a text, for which some servers send null",
   expect(await masto.v1.timelines.home.list()).toEqual(posts);
 });
 
+it("takes the null that some servers send for an empty list as that", async () => {
+  const account = { id: "9", emojis: null, fields: null };
+  stubServer(() => ({ id: "1", poll: null, emojis: null, mentions: null, account }));
+  expect(await masto.v1.statuses.$select("1").fetch()).toEqual({
+    id: "1",
+    poll: null,
+    emojis: [],
+    mentions: [],
+    account: { id: "9", emojis: [], fields: [] },
+  });
+});
+
 it("takes a mere yes in place of a quoted post for no quote that could be shown", async () => {
   stubServer(() => ({ id: "1", quote: true, reblog: { id: "2", quote: true } }));
   expect(await masto.v1.statuses.$select("1").fetch()).toEqual({

@@ -6,6 +6,7 @@ import { attempt } from "../util/attempt.ts";
 import { isPlainObject } from "../util/isPlainObject.ts";
 import { isRecord } from "../util/isRecord.ts";
 import "../util/gapFillers.ts";
+import { amendRecord } from "./amendRecord.ts";
 import { awaitWhole } from "./awaitWhole.ts";
 import { type Answer, takeEarlyAnswer } from "./earlyAnswers.ts";
 import { keepAskedID } from "./keepAskedID.ts";
@@ -58,8 +59,7 @@ function renameMembers(value: unknown, server: string): unknown {
     if (name !== "__proto__") renamed[getMemberName(name)] = renameMembers(value[name], server);
   }
   if ("acct" in renamed) noteAccount(server, renamed);
-  // Some servers say only that a post quotes another; its text has the link.
-  if (renamed.quote === true) renamed.quote = null;
+  amendRecord(renamed);
   return renamed;
 }
 

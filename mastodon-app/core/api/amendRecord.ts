@@ -1,0 +1,18 @@
+/** Some servers send null for one that is empty. */
+const LISTS = [
+  "emojis",
+  "fields",
+  "history",
+  "mediaAttachments",
+  "mentions",
+  "options",
+  "taggedCollections",
+  "tags",
+];
+
+/** Makes one of what servers say in different ways, in whatever they send. */
+export function amendRecord(record: Record<string, unknown>): void {
+  for (const name of LISTS) if (record[name] === null) record[name] = [];
+  // Some servers say only that a post quotes another; its text has the link.
+  if (record.quote === true) record.quote = null;
+}
