@@ -1,5 +1,6 @@
 /** Some servers send null for one that is empty. */
 const LISTS = [
+  "emojiReactions",
   "emojis",
   "fields",
   "history",

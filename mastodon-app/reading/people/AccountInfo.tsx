@@ -303,7 +303,7 @@ function AccountTags({ info: { memorial, bot, group } }: { info: Account }) {
 
 /** What the account says of itself. */
 function AccountWords({ info }: { info: Account }) {
-  const { note, emojis, fields = [] } = info;
+  const { note = "", emojis, fields = [] } = info;
   // Whom and what it names is looked up where the user can answer.
   const { instance } = clientApi();
   return (
