@@ -1,4 +1,5 @@
 import { createContext, type RefObject, useContext, useLayoutEffect, useMemo, useRef } from "react";
+import { holdPlace } from "./holdPlace.ts";
 
 /** Where a page was left. It outlives the page itself, which may be made anew when it comes to the top again. */
 export interface ScrollMemory {
@@ -156,6 +157,7 @@ export function usePageScroll(
     };
     const shown = new AbortController();
     events.addEventListener("scroll", save, { signal: shown.signal, passive: true });
+    holdPlace(scroller, events, page, shown.signal, () => mine.signal.aborted);
     for (const type of LEAVING_EVENTS) {
       window.addEventListener(type, save, { signal: shown.signal, capture: true, passive: true });
     }

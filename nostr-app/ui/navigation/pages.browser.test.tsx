@@ -104,6 +104,13 @@ async function draw(isSingleColumn: boolean) {
   };
 }
 
+const press = (text: string) =>
+  page
+    .getByText(text)
+    .last()
+    .element()
+    .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+
 const layouts = test.each([
   ["one column", true],
   ["two columns", false],
@@ -138,11 +145,7 @@ layouts(
   async (_, isSingle) => {
     const { getTop, scroll, show } = await draw(isSingle);
     await scroll(2000);
-    page
-      .getByText("home")
-      .last()
-      .element()
-      .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+    press("home");
     await show("search");
     await show("home", 5000, 300);
     await expect.poll(getTop).toBe(2300);
@@ -155,11 +158,7 @@ layouts(
     const { getTop, scroll, show } = await draw(isSingle);
     await show("home", 5000, 300);
     await scroll(200);
-    page
-      .getByText("home")
-      .last()
-      .element()
-      .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+    press("home");
     await show("search");
     await show("home", 5000, 300);
     await expect.poll(getTop).toBe(200);
@@ -169,6 +168,34 @@ layouts(
     await show("home", 5000, 500);
     await scroll(getTop());
     expect(getTop()).toBe(250);
+  },
+);
+
+layouts(
+  "%s: what joins above the reader moves nothing, also in browsers that leave that to the page, as on iPhones",
+  async (_, isSingle) => {
+    const { getTop, scroll, show } = await draw(isSingle);
+    const style = document.head.appendChild(document.createElement("style"));
+    style.textContent = "* { overflow-anchor: none }";
+    await show("search");
+    await show("home");
+    await scroll(2000);
+    await show("home", 5000, 300);
+    await expect.poll(getTop).toBe(2300);
+
+    press("home");
+    await show("search");
+    await show("home", 5000, 300);
+    await expect.poll(getTop).toBe(2300);
+    await show("home", 5000, 400);
+    await expect.poll(getTop).toBe(2400);
+    await scroll(getTop());
+    expect(getTop()).toBe(2400);
+    await scroll(0);
+    await show("home", 5000, 500);
+    await scroll(getTop());
+    expect(getTop()).toBe(0);
+    style.remove();
   },
 );
 
@@ -190,11 +217,7 @@ test("a page made anew goes to its place as soon as it is long enough", async ()
 test("a page made anew shows what one has pressed, though what stands above it has another height", async () => {
   const { scroll, unmount } = await draw(true);
   await scroll(2000);
-  page
-    .getByText("home")
-    .last()
-    .element()
-    .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  press("home");
   await unmount();
   const kept = memories.home;
   const next = await draw(true);
