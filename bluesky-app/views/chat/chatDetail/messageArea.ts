@@ -1,6 +1,5 @@
 import { guard } from "lit-html/directives/guard.js";
 import { getGroupConvoDetails } from "../../../core/dataHelpers.ts";
-import { getRelativeTimeBase } from "../../../core/utils.ts";
 import type { ChatMessage } from "../../../core/wire.ts";
 import { loadingTemplate } from "../../../ui/controls/loading.ts";
 import type { PostPlugins } from "../../../ui/drawing/collaborators.ts";
@@ -49,8 +48,7 @@ export class MessageArea {
     const activeMessageId = state.$activeMessageId.get();
     const paletteMessageId = state.$paletteMessageId.get();
     const inputs = [page, messages.length, convo, profiles, currentUserDid, loadingEnabled, isOpen];
-    // "Today" becomes yesterday, too.
-    return guard([...inputs, activeMessageId, paletteMessageId, getRelativeTimeBase()], () =>
+    return guard([...inputs, activeMessageId, paletteMessageId], () =>
       messagesTemplate({
         messages,
         hasMore: Boolean(page.cursor) || !isWhole,

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../../core/page/scrollLocks.ts";
 import type { ChatMessage, ReactionView } from "../../../core/wire.ts";
-import { comeBackAfter, frames } from "../../../ui/testKit.ts";
+import { frames } from "../../../ui/testKit.ts";
 import { chatDetailView } from "../chatDetail.view.ts";
 import { ana, bo, makeConvo, makeGroup, makeMessage, me, type ShownScreen, showScreen } from "../testKit.ts";
 
@@ -50,14 +50,6 @@ test("a message that can't be drawn takes no other along", async () => {
   const embed = { $type: "app.bsky.embed.record#view", record: quote };
   await show([makeMessage(3), makeMessage(2, { embed }), makeMessage(1)]);
   expect(textsOf(".message-bubble")).toEqual(["Message 1", "Message 3"]);
-});
-
-test("today's messages are no longer today's for a reader who comes back on another day", async () => {
-  await show([makeMessage(1, { sentAt: new Date().toISOString() })]);
-  const readDay = () => textsOf(".message-day-title")[0] ?? "";
-  expect(readDay()).toMatch(/^Today/);
-  comeBackAfter({ days: 2 });
-  await vi.waitFor(() => expect(readDay()).not.toMatch(/^Today/));
 });
 
 test("a reply says who answers whom, and quotes it", async () => {
