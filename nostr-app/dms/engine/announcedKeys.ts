@@ -13,7 +13,8 @@ interface Refresh {
   atMs: number;
   /** By `performance.now()`. */
   startMs: number;
-  end: Promise<unknown>;
+  /** Whether a relay has told where the person gets messages, and with which key. */
+  end: Promise<boolean>;
 }
 
 /** One without a network has found nothing out. */
@@ -29,19 +30,19 @@ export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
 
   /**
    * Asks the relays with which key and on which relays somebody gets messages, unless they were asked so short a time
-   * ago. Never fails: when none answers, what is stored still counts.
+   * ago. Never fails: when none answers, what is stored still counts. Gives whether one has answered.
    */
-  async function refresh(pubkey: string, pauseMs = REFRESH_PAUSE_MS): Promise<void> {
+  async function refresh(pubkey: string, pauseMs = REFRESH_PAUSE_MS): Promise<boolean> {
     let last = refreshes.get(pubkey);
     if (!last || isOver(last, pauseMs)) {
       const end = Promise.allSettled([
         client.fetchEncryptionKeyAnnouncementEvent(pubkey, false, true),
         client.fetchDmRelaysEvent(pubkey, false, true),
-      ]);
+      ]).then((answers) => answers.every(({ status }) => status === "fulfilled"));
       last = { atMs: Date.now(), startMs: performance.now(), end };
       refreshes.set(pubkey, last);
     }
-    await last.end;
+    return last.end;
   }
 
   async function getCanonicalEncryptionPubkey(pubkey: string): Promise<string | null> {

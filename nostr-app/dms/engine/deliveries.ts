@@ -6,6 +6,7 @@ import type { DmMessage, Rumor, WrappedMessage } from "../../services/database/r
 import { getFirstTagValue, getTagValues } from "../../services/events/tags.ts";
 import { TooLargeError } from "../../services/relays/sockets/eventSize.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
 import type { AnnouncedKeys } from "./announcedKeys.ts";
@@ -42,7 +43,7 @@ export interface DeliveriesDeps {
 
 /** The way of one message to the recipient's relays, and to those of the account's other devices. */
 export function createDeliveries({ engine, saved, refresh, getRecipientEncryptionPubkey }: DeliveriesDeps) {
-  const { client, encryptionKeys, state } = engine;
+  const { client, encryptionKeys, retryAfterMs, state } = engine;
   /** The same wraps go out again after a failure, so that no relay has a message twice. */
   const pendingPublishData = new BoundedMap<string, WrappedMessage>({ maxSize: 100 });
 
@@ -206,12 +207,21 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
       await getRecipientKey(recipient);
     },
 
+    /** Resolves once a relay could tell where the recipient gets messages; gives up when the account is left. */
+    async untilPlaceKnown({ senderPubkey }: DmMessage, { recipient }: Delivery): Promise<void> {
+      let isKnown = await refresh(recipient);
+      for (let waitMs = retryAfterMs; !isKnown && waitMs < WRAPS_LAST_MS; waitMs *= 2) {
+        await untilOnline(waitMs);
+        if (state.account !== senderPubkey) return;
+        isKnown = await refresh(recipient, 0);
+      }
+    },
+
     /**
      * The slowest relays may tell only later that the recipient had another key or other relays. Gives whether the message
      * must go out once more, and gets it ready for that.
      */
     async hasMissed(message: DmMessage, { recipient, relayUrls, wrapped }: Delivery): Promise<boolean> {
-      await refresh(recipient);
       await client.awaitLateAnswers(recipient);
       const newestUrls = await client.fetchDmRelays(recipient, false);
       const isAtHome = newestUrls.every((url) => relayUrls.includes(url));
