@@ -7,6 +7,7 @@ import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Question } from "../../ui/overlays/Question.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
+import { shortenQuestion } from "./shortenQuestion.ts";
 import "./FollowButton.css";
 
 /** Follows somebody, or ends that after a question. */
@@ -37,6 +38,7 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
     return isLeaving ? t("Unfollow") : t("buttonFollowing");
   }
 
+  const question = t("Are you sure you want to unfollow this user?");
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only keeps presses, also those in the dialog, from the card around it
     <span className="follow-button" onClick={(event) => event.stopPropagation()}>
@@ -53,8 +55,8 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
       <Question
         isOpen={isAsking}
         setOpen={setIsAsking}
-        title={`${t("Unfollow")}?`}
-        text={t("Are you sure you want to unfollow this user?")}
+        title={shortenQuestion(question, t("Unfollow"))}
+        text={question}
         yes={t("Unfollow")}
         onYes={() => update(unfollow)}
       />

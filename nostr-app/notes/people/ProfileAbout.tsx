@@ -1,7 +1,6 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "../../providers/contexts/TranslationContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { toast } from "../../providers/toast.ts";
 import { useTranslationOffer } from "../../providers/translation/useTranslationOffer.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
@@ -20,6 +19,7 @@ import {
   urlParser,
   websocketUrlParser,
 } from "../tokens/parsers.ts";
+import { tellTranslationFailure } from "../translation/tellTranslationFailure.ts";
 import "./ProfileAbout.css";
 
 const PARSERS = [mentionParser, websocketUrlParser, urlParser, bareMentionParser, hashtagParser, emojiParser];
@@ -91,8 +91,7 @@ function TranslateLine({ about, isTranslated, onChange }: TranslateLineProps) {
     try {
       onChange(await translateText(about));
     } catch (error) {
-      const reason = error instanceof Error && error.message;
-      toast.error(`${t("Translation failed")}: ${reason || "An error occurred while translating the about"}`);
+      tellTranslationFailure(error);
     } finally {
       setIsTranslating(false);
     }

@@ -67,11 +67,16 @@ test("a name that is cut short keeps its beginning, also where the page runs the
 test("an about text in another language is translated; a failure is told and keeps the text", async () => {
   const showError = vi.spyOn(toast, "error").mockReturnValue(0);
   const translate = vi.spyOn(corvaneTranslateService, "translate");
-  translate.mockRejectedValueOnce(new Error("Insufficient balance.")).mockResolvedValue("The lamp burns");
+  translate
+    .mockRejectedValueOnce(new Error("Insufficient balance."))
+    .mockRejectedValueOnce(new Error("Failed to translate"))
+    .mockResolvedValue("The lamp burns");
   const { container } = await draw(<ProfileAbout about="Лампа горит" />);
   await page.getByRole("button", { name: "Translate" }).click();
   await expect.poll(() => showError.mock.calls).toEqual([["Translation failed: Insufficient balance."]]);
   expect(container.textContent).toContain("Лампа горит");
+  await page.getByRole("button", { name: "Translate" }).click();
+  await expect.poll(() => showError.mock.lastCall).toEqual(["Translation failed"]);
   await page.getByRole("button", { name: "Translate" }).click();
   await expect.element(page.getByText("The lamp burns")).toBeVisible();
   await page.getByRole("button", { name: "Show original" }).click();

@@ -5,7 +5,6 @@ import { type MouseEvent, useState } from "react";
 import { useTranslation } from "../../providers/contexts/TranslationContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
-import { toast } from "../../providers/toast.ts";
 import { useTranslationOffer } from "../../providers/translation/useTranslationOffer.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { toTranslationSettings } from "../../services/links.ts";
@@ -13,6 +12,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
+import { tellTranslationFailure } from "./tellTranslationFailure.ts";
 import "./TranslateButton.css";
 
 const TRANSLATABLE_KINDS: readonly number[] = [
@@ -55,8 +55,7 @@ function TranslateSwitch({ event, className }: { event: NostrEvent; className: s
     try {
       await translateEvent(event);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : "";
-      toast.error(`${t("Translation failed")}: ${reason || "An error occurred while translating the note"}`);
+      const reason = tellTranslationFailure(error);
       // Whoever has gone on meanwhile stays there.
       if (reason === NO_BALANCE && window.location.href === href) push(toTranslationSettings());
     } finally {
