@@ -16,4 +16,10 @@ export function amendRecord(record: Record<string, unknown>): void {
   for (const name of LISTS) if (record[name] === null) record[name] = [];
   // Some servers say only that a post quotes another; its text has the link.
   if (record.quote === true) record.quote = null;
+  // Of some people a server knows only the name. Those with this count are known whole.
+  if ("acct" in record && typeof record.followersCount === "number") {
+    record.followingCount ??= 0;
+    record.statusesCount ??= 0;
+    record.note ??= "";
+  }
 }

@@ -129,12 +129,28 @@ it("takes the null that some servers send for an empty list as that", async () =
   });
 });
 
+it("reads a list from which a server has left entries out, and that it then numbers", async () => {
+  const post = { id: "1", content: "<p>Fog</p>", visibility: "public", account: { id: "9" } };
+  stubServer(() => ({ 0: post, 2: { ...post, id: "3" } }));
+  expect(await masto.v1.timelines.home.list()).toEqual([post, { ...post, id: "3" }]);
+});
+
 it("takes a mere yes in place of a quoted post for no quote that could be shown", async () => {
   stubServer(() => ({ id: "1", quote: true, reblog: { id: "2", quote: true } }));
   expect(await masto.v1.statuses.$select("1").fetch()).toEqual({
     id: "1",
     quote: null,
     reblog: { id: "2", quote: null },
+  });
+});
+
+it("counts nothing where a server leaves a count out of people whom it knows whole", async () => {
+  const name = { id: "9", acct: "ann" };
+  stubServer(() => ({ id: "1", account: { ...name, followers_count: 3 }, mentions: [name] }));
+  expect(await masto.v1.statuses.$select("1").fetch()).toEqual({
+    id: "1",
+    account: { ...name, followersCount: 3, followingCount: 0, statusesCount: 0, note: "" },
+    mentions: [name],
   });
 });
 

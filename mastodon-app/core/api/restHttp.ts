@@ -34,6 +34,7 @@ const serializer: Serializer = new SerializerNativeImpl();
 /** The kit's name for each member that a server has sent. It would work out the same names for every post anew. */
 const memberNames = new Map<string, string>();
 const MAX_NAMES = 2000;
+const INDEX = /^\d{1,3}$/;
 const PLAIN_NAME = /^[a-z]+(_[a-z]+)*$/;
 
 const nameMember = (name: string): string | undefined =>
@@ -53,8 +54,12 @@ function getMemberName(name: string): string {
 function renameMembers(value: unknown, server: string): unknown {
   if (Array.isArray(value)) return value.map((member) => renameMembers(member, server));
   if (!isRecord(value)) return value;
+  const names = Object.keys(value);
+  // So some servers write a list from which they have left entries out.
+  if (names.length > 0 && names.every((name) => INDEX.test(name)))
+    return renameMembers(Object.values(value), server);
   const renamed: Record<string, unknown> = {};
-  for (const name of Object.keys(value)) {
+  for (const name of names) {
     // To set this one would change what the object is.
     if (name !== "__proto__") renamed[getMemberName(name)] = renameMembers(value[name], server);
   }
