@@ -9,6 +9,7 @@ import type { FeedGeneratorView, ListView, Profile } from "../../core/wire.ts";
 import { labelerSettingsTemplate } from "../../views/profile/labelerSettings.ts";
 import { feedGeneratorListItemTemplate, feedsFeedTemplate } from "../lists/feedRows.ts";
 import { listFeedTemplate } from "../lists/listRows.ts";
+import { postHeaderTextTemplate } from "../posts/postHeaderText.ts";
 import { frames, makeAccount, makePluginService } from "../testKit.ts";
 import { getKnownFollowersText, knownFollowersSummaryTemplate } from "./knownFollowers.ts";
 import { type ProfileFeedOptions, profileFeedTemplate } from "./profileFeed.ts";
@@ -30,6 +31,29 @@ afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
+
+test.each(["Wilhelmine Friederike Sophie", "محمد عبد الرحمن بن عبد العزيز آل الشيخ"])(
+  "where %s has no room the beginning stays",
+  (displayName) => {
+    const author = makeAccount("a", { displayName });
+    const row = profileFeedTemplate({ profiles: [author], pluginService: makePluginService() });
+    draw(html`<div style="width: 190px">${postHeaderTextTemplate({ author })} ${row}</div>`);
+    const names = [
+      ...holder.querySelectorAll<HTMLElement>(".post-author-name, .profile-row-name > :first-child"),
+    ];
+    expect(names).toHaveLength(2);
+    for (const name of names) {
+      expect(name.scrollWidth).toBeGreaterThan(name.clientWidth);
+      const first = document.createRange();
+      const text = document.createTreeWalker(name, NodeFilter.SHOW_TEXT).nextNode();
+      if (text) first.setStart(text, 0);
+      if (text) first.setEnd(text, 1);
+      const [letter, box] = [first.getBoundingClientRect(), name.getBoundingClientRect()];
+      expect(letter.left).toBeGreaterThanOrEqual(box.left - 1);
+      expect(letter.right).toBeLessThanOrEqual(box.right + 1);
+    }
+  },
+);
 
 describe("a list of accounts", () => {
   const pluginService = makePluginService();

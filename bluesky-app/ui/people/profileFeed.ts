@@ -59,11 +59,15 @@ function rowFollowButtonTemplate(
 }
 
 function rowNameTemplate(actor: Profile, clickAction: ProfileClickAction): TemplateResult {
-  const name = html`<span class="profile-row-name-text" dir="auto">${getDisplayName(actor)}</span>`;
+  const name = getDisplayName(actor);
   // A button can't hold another one, so there the badge is only seen.
   const isButton = typeof clickAction === "function";
   return html`<div class="profile-row-name">
-    ${clickAction === "link" ? html`<a href=${linkToProfile(actor)} data-hover-did=${actor.did}>${name}</a>` : name}
+    ${
+      clickAction === "link"
+        ? html`<a dir="auto" href=${linkToProfile(actor)} data-hover-did=${actor.did}>${name}</a>`
+        : html`<span dir="auto">${name}</span>`
+    }
     ${verificationBadgeTemplate({ profile: actor })}<span class="profile-row-badge" ?inert=${isButton}
       >${automatedAccountBadgeTemplate({ profile: actor })}</span
     >

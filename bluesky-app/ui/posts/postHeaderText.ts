@@ -19,10 +19,11 @@ export function postHeaderTextTemplate({
   includeHandle?: boolean;
   enableProfileLink?: boolean;
 }): TemplateResult {
+  // What has no room is cut off at the end of the direction of the element that does so.
   const textTemplate = (className: string, text: string) =>
     enableProfileLink
-      ? html`<a class=${className} href=${linkToProfile(author)} data-hover-did=${author.did}><bdi>${text}</bdi></a>`
-      : html`<span class=${className}><bdi>${text}</bdi></span>`;
+      ? html`<a class=${className} dir="auto" href=${linkToProfile(author)} data-hover-did=${author.did}>${text}</a>`
+      : html`<span class=${className} dir="auto">${text}</span>`;
   return html`<div class="post-header-text">
     <span class="post-author"
       >${textTemplate("post-author-name", getDisplayName(author))}${verificationBadgeTemplate({
