@@ -12,6 +12,7 @@ import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.t
 import { states } from "../../core/state/states.ts";
 import { FailedReload } from "../lists/FailedReload.tsx";
 import { MoreButton } from "../lists/MoreButton.tsx";
+import { TimelineRow } from "../timeline/TimelineRow.tsx";
 import { arrangeByDay, type DaySection } from "./arrangeNotifications.ts";
 import type { DisplayGroup } from "./groupNotifications.ts";
 import { NotificationItem } from "./NotificationItem.tsx";
@@ -105,9 +106,13 @@ function Day({ section, isSettled }: { section: DaySection; isSettled: boolean }
         <small class="insignificant">{niceDateTime(date, WEEKDAY)}</small>
       </h2>
       {groups.length === 0 && <p class="insignificant">{isSettled ? t("You're all caught up.") : "…"}</p>}
-      {groups.map((group: DisplayGroup) => (
-        <NotificationItem key={group._ids ?? group.id} notification={group} />
-      ))}
+      <ul>
+        {groups.map((group: DisplayGroup) => (
+          <TimelineRow key={group._ids ?? group.id} rowKey={group._ids ?? group.id ?? ""}>
+            <NotificationItem notification={group} />
+          </TimelineRow>
+        ))}
+      </ul>
     </section>
   );
 }

@@ -122,6 +122,32 @@ it("whoever has more follow requests or filtered senders than the server gives a
   }
 });
 
+it("a long list keeps only the height of what is far out of view", async () => {
+  const groups = Array.from({ length: 60 }, (_, index) => ({
+    group_key: `${index}`,
+    type: `wink ${index}`,
+    most_recent_notification_id: `${index + 100}`,
+  }));
+  stubServer(({ url }) =>
+    url.pathname === "/api/v2/notifications" && !url.searchParams.has("types[]")
+      ? { notification_groups: groups }
+      : [],
+  );
+  draw(
+    <>
+      <NotificationsPage />
+      <style>{"#notifications-page { height: 200px; }"}</style>
+    </>,
+  );
+  const count = (selector: string) => document.querySelectorAll(`.notifications-day ${selector}`).length;
+  await vi.waitFor(() => expect([count("li"), count(".notification") < 40]).toEqual([60, true]));
+  const page = find("#notifications-page");
+  const height = page.scrollHeight;
+  page.scrollTop = height;
+  await vi.waitFor(() => expect(document.body.textContent).toContain("wink 59"));
+  expect(page.scrollHeight).toBe(height);
+});
+
 it("the filters send only what was changed, and a failure brings the old choice back", async () => {
   hasOlder = true;
   draw(<NotificationsPage />);
@@ -149,7 +175,7 @@ it("Back finds the notifications as they were left, and what was chosen for the 
       return (
         <>
           <NotificationsPage />
-          <style>{"#notifications-page { height: 60px; }"}</style>
+          <style>{"#notifications-page { height: 160px; }"}</style>
         </>
       );
     }

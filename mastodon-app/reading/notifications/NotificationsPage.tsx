@@ -1,4 +1,4 @@
-import { useRef } from "preact/hooks";
+import { useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { supportsFeature } from "../../core/api/features.ts";
 import { FilterContext } from "../../core/content/filters.ts";
@@ -11,6 +11,7 @@ import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { DeckHead } from "../timeline/DeckHead.tsx";
 import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
+import { RowsContext } from "../timeline/TimelineRow.tsx";
 import { Announcements } from "./Announcements.tsx";
 import { FilteredNotifications } from "./FilteredNotifications.tsx";
 import { FollowRequests } from "./FollowRequests.tsx";
@@ -30,6 +31,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   const { extras, mentionsWay, onlyMentions, setOnlyMentions, isAtTop } = page;
   const isLoading = phase === "loading" || phase === "start";
   const reload = () => void page.reload();
+  const [rows] = useState(() => ({ root: column, seen: new Map() }));
   useTitle(t("Notifications"), "/notifications");
 
   const scrollToTop = () => column.current?.scrollTo({ top: 0, behavior: "smooth" });
@@ -77,13 +79,15 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
               <MentionsChoice way={mentionsWay} isChosen={onlyMentions} onChoose={setOnlyMentions} />
             </>
           )}
-          <NotificationsList
-            onlyMentions={onlyMentions}
-            isReady={extras.isSettled}
-            column={column}
-            isAtTop={isAtTop}
-            onReload={reload}
-          />
+          <RowsContext.Provider value={rows}>
+            <NotificationsList
+              onlyMentions={onlyMentions}
+              isReady={extras.isSettled}
+              column={column}
+              isAtTop={isAtTop}
+              onReload={reload}
+            />
+          </RowsContext.Provider>
         </div>
       </div>
     </FilterContext.Provider>
