@@ -175,6 +175,10 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
     bskyAppViewServiceDid: appViewServiceDid,
     chatAppViewServiceDid: chatServiceDid,
   });
+  if (session) {
+    const resolve = async (handle: string) => (await api.getProfile(handle)).did;
+    identityResolver.ownServer = { name: "own server", resolve };
+  }
 
   const preferencesProvider = new PreferencesProvider(api);
   const $media = new Signal.State<MediaTable>({});

@@ -67,6 +67,15 @@ test("no such handle is final for 30 seconds, for both kinds of lookup", async (
   expect(await resolver.resolveHandle(HANDLE)).toBe(DID);
 });
 
+test("where no public service can be reached, the account's own server is asked", async () => {
+  const fail = () => json({}, 503);
+  stubNetwork(answerIdentity({ resolver: fail, slingshot: fail }));
+  const resolver = new IdentityResolver();
+  await expect(resolver.resolveHandle(HANDLE)).rejects.toThrow("503");
+  resolver.ownServer = { name: "own server", resolve: async () => DID };
+  expect(await resolver.resolveHandle(HANDLE)).toBe(DID);
+});
+
 test("a resolver in trouble leaves the answer to the next one, and a failure is not remembered", async () => {
   let isSlingshotUp = false;
   stubNetwork(

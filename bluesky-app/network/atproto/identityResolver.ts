@@ -16,6 +16,8 @@ export interface IdentityResolverOptions {
 
 /** Looks identities up once: answers are remembered for the page's life, callers at one time share a lookup. */
 export class IdentityResolver {
+  /** Asked for handles when no public service answers: whoever can post at all reaches it. */
+  ownServer: HandleProvider | null = null;
   readonly #providers: readonly HandleProvider[] | undefined;
   readonly #notFoundTtlMs: number;
   readonly #endpointTtlMs: number;
@@ -46,7 +48,9 @@ export class IdentityResolver {
     return share(this.#inFlight, handle, async () => {
       console.debug("[IdentityResolver] Resolving handle", handle);
       const { DEFAULT_HANDLE_PROVIDERS, resolveHandleWithFallback } = await loadWays();
-      const did = await resolveHandleWithFallback(handle, this.#providers ?? DEFAULT_HANDLE_PROVIDERS);
+      const services = this.#providers ?? DEFAULT_HANDLE_PROVIDERS;
+      const providers = this.ownServer ? [...services, this.ownServer] : services;
+      const did = await resolveHandleWithFallback(handle, providers);
       if (did) this.#handleToDidMap.set(handle, did);
       else this.#notFoundAt.set(handle, performance.now());
       return did;
