@@ -16,6 +16,9 @@ export function amendRecord(record: Record<string, unknown>): void {
   for (const name of LISTS) if (record[name] === null) record[name] = [];
   // Some servers say only that a post quotes another; its text has the link.
   if (record.quote === true) record.quote = null;
+  if (record.spoilerText === null) record.spoilerText = "";
+  // For a list of people, chosen in another client: nobody else may see or share it, either.
+  if (record.visibility === "list") record.visibility = "direct";
   // Of some people a server knows only the name. Those with this count are known whole.
   if ("acct" in record && typeof record.followersCount === "number") {
     record.followingCount ??= 0;

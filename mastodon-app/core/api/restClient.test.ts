@@ -144,6 +144,12 @@ it("takes a mere yes in place of a quoted post for no quote that could be shown"
   });
 });
 
+it("takes a post for a list of people for a private one, and no warning for an empty one", async () => {
+  stubServer(() => ({ id: "1", visibility: "list", spoiler_text: null }));
+  const post = await masto.v1.statuses.$select("1").fetch();
+  expect(post).toEqual({ id: "1", visibility: "direct", spoilerText: "" });
+});
+
 it("counts nothing where a server leaves a count out of people whom it knows whole", async () => {
   const name = { id: "9", acct: "ann" };
   stubServer(() => ({ id: "1", account: { ...name, followers_count: 3 }, mentions: [name] }));
