@@ -9,6 +9,7 @@ import type { FeedGeneratorView, ListView, Profile } from "../../core/wire.ts";
 import { labelerSettingsTemplate } from "../../views/profile/labelerSettings.ts";
 import { feedGeneratorListItemTemplate, feedsFeedTemplate } from "../lists/feedRows.ts";
 import { listFeedTemplate } from "../lists/listRows.ts";
+import { replyToLabelTemplate } from "../posts/postCard.ts";
 import { postHeaderTextTemplate } from "../posts/postHeaderText.ts";
 import { frames, makeAccount, makePluginService } from "../testKit.ts";
 import { getKnownFollowersText, knownFollowersSummaryTemplate } from "./knownFollowers.ts";
@@ -37,11 +38,15 @@ test.each(["Wilhelmine Friederike Sophie", "محمد عبد الرحمن بن ع
   (displayName) => {
     const author = makeAccount("a", { displayName });
     const row = profileFeedTemplate({ profiles: [author], pluginService: makePluginService() });
-    draw(html`<div style="width: 190px">${postHeaderTextTemplate({ author })} ${row}</div>`);
+    draw(
+      html`<div style="width: 190px">${postHeaderTextTemplate({ author })} ${replyToLabelTemplate({ replyToAuthor: author })} ${row}</div>`,
+    );
     const names = [
-      ...holder.querySelectorAll<HTMLElement>(".post-author-name, .profile-row-name > :first-child"),
+      ...holder.querySelectorAll<HTMLElement>(
+        ".post-author-name, .post-label a, .profile-row-name > :first-child",
+      ),
     ];
-    expect(names).toHaveLength(2);
+    expect(names).toHaveLength(3);
     for (const name of names) {
       expect(name.scrollWidth).toBeGreaterThan(name.clientWidth);
       const first = document.createRange();

@@ -162,7 +162,7 @@ export function contentWarningTemplate({
 }
 
 const profileLinkTemplate = (profile: ProfileViewBasic) =>
-  html`<a href=${linkToProfile(profile)} data-hover-did=${profile.did}><bdi>${getDisplayName(profile)}</bdi></a>`;
+  html`<a dir="auto" href=${linkToProfile(profile)} data-hover-did=${profile.did}>${getDisplayName(profile)}</a>`;
 
 export function replyToLabelTemplate({
   currentUser,
