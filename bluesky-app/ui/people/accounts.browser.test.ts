@@ -196,6 +196,10 @@ test("known followers are named, the rest counted", () => {
   ] as const) {
     expect(getKnownFollowersText({ count, followers: followers.slice(0, listed) })).toBe(text);
   }
+  const arabic = ["ريم", "كريم 7"].map((displayName) => makeAccount("a", { displayName })) as never[];
+  expect(getKnownFollowersText({ followers: arabic })).toBe(
+    "Followed by \u2068ريم\u2069 and \u2068كريم 7\u2069",
+  );
   const profile = makeAccount("p", { viewer: { knownFollowers: { count: 4, followers: [] } } });
   expect(getText(knownFollowersSummaryTemplate({ profile }))).toBe("");
   expect(getText(knownFollowersSummaryTemplate({ profile, showPlaceholder: true }))).toBe(

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { getDisplayName } from "../../core/dataHelpers.ts";
+import { getDisplayName, type NamedProfile } from "../../core/dataHelpers.ts";
 import { linkToProfileKnownFollowers } from "../../core/navigation.ts";
 import type { Profile } from "../../core/wire.ts";
 import { avatarTemplate } from "./avatar.ts";
@@ -8,6 +8,13 @@ const SHOWN_AVATARS = 3;
 
 type KnownFollowers = NonNullable<NonNullable<Profile["viewer"]>["knownFollowers"]>;
 
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+/** Set apart from the sentence, or two names in Arabic would change places, and digits go to the other one. */
+function getIsolatedName(profile: NamedProfile): string {
+  const name = getDisplayName(profile);
+  return RIGHT_TO_LEFT.test(name) ? `\u2068${name}\u2069` : name;
+}
+
 const others = (count: number) => `${count} ${count === 1 ? "other" : "others"}`;
 
 /** "Followed by" and the first names; the total also counts followers that are not listed. */
@@ -15,7 +22,7 @@ export function getKnownFollowersText({
   count,
   followers,
 }: Pick<KnownFollowers, "followers"> & { count?: number | undefined }): string {
-  const [first = "", second] = followers.map(getDisplayName);
+  const [first = "", second] = followers.map(getIsolatedName);
   const total = count ?? followers.length;
   if (second === undefined) {
     return total > 1 ? `Followed by ${first} and ${others(total - 1)}` : `Followed by ${first}`;
