@@ -9,8 +9,15 @@ import { readText } from "../readers.ts";
 import type { PluginBridge } from "../sandbox/pluginBridge.ts";
 import { type Fields, readFields, requireText } from "./hostArguments.ts";
 import type { PluginRequests } from "./pluginRequests.ts";
+import { RequestQuota } from "./requestQuota.ts";
 
 const MAX_BACKLINKS = 1000;
+/** As the server itself would say it. */
+const REFUSAL = {
+  ok: false,
+  status: 429,
+  data: { error: "RateLimitExceeded", message: "Rate Limit Exceeded" },
+};
 
 /** Lets plugins read what the screens show: posts and people as the account sees them. */
 export class PluginDataProvider {
@@ -19,6 +26,7 @@ export class PluginDataProvider {
   readonly #slingshot: Slingshot;
   readonly #constellation: Constellation;
   readonly #session: AuthSession | null;
+  readonly #quota = new RequestQuota();
 
   constructor(
     dataLayer: Pick<DataLayer, "declarative" | "derived">,
@@ -38,9 +46,10 @@ export class PluginDataProvider {
     const { declarative } = this.#dataLayer;
     /** A lookup by one text. What can't be found or loaded is null. */
     const addGetter = (method: string, name: string, load: (value: string) => Promise<unknown>) =>
-      bridge.addHostMethod(method, async (_plugin, fields) => {
+      bridge.addHostMethod(method, async ({ pluginId }, fields) => {
         const value = requireText(method, name, readFields(fields));
-        return load(value).catch(() => null);
+        if (this.#quota.isUsedUp(pluginId)) return null;
+        return this.#quota.count(pluginId, load(value)).catch(() => null);
       });
     addGetter("getPost", "uri", (uri) => declarative.ensurePost(uri));
     addGetter("getProfile", "did", (did) => this.#getProfile(did));
@@ -59,7 +68,9 @@ export class PluginDataProvider {
     bridge.addHostMethod("xrpcQuery", (plugin, fields) => {
       const query = readFields(fields);
       const nsid = requireText("xrpcQuery", "nsid", query);
-      return this.#pluginRequests.pluginXrpcRequest(plugin, nsid, query.params);
+      if (this.#quota.isUsedUp(plugin.pluginId)) return REFUSAL;
+      const answer = this.#pluginRequests.pluginXrpcRequest(plugin, nsid, query.params);
+      return this.#quota.count(plugin.pluginId, answer);
     });
   }
 

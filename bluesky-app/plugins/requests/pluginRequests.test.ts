@@ -16,7 +16,10 @@ import { PluginRequests } from "./pluginRequests.ts";
 const plugin = { pluginId: "p" } as PluginInstance;
 const session = { did: ANA, handle: "ana.example.com" } as AuthSession;
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 
 function setUp({
   isSignedIn = true,
@@ -211,6 +214,22 @@ describe("what the client knows", () => {
     expect(await call("getProfile", { did: ANA })).toEqual({ did: ANA });
     expect(ensureDetailedProfile).toHaveBeenCalledOnce();
     expect(await call("getProfile", { did: "did:gone" })).toBeNull();
+  });
+
+  test("a plugin that never stops asking leaves the user half of what the server answers", async () => {
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    const ensurePost = vi.fn(async (uri: string) => (uri === "at://known" ? { uri } : new Promise(() => {})));
+    const { call, sent } = setUp({ declarative: { ensurePost } });
+    // What is known costs nothing.
+    for (let count = 0; count < 2000; count++) await call("getPost", { uri: "at://known" });
+    expect(ensurePost).toHaveBeenCalledTimes(2000);
+    for (let count = 0; count < 2000; count++) void call("getPost", { uri: "at://far" });
+    expect(ensurePost).toHaveBeenCalledTimes(3500);
+    const query = { nsid: "app.bsky.feed.getPosts" };
+    expect(await call("xrpcQuery", query)).toMatchObject({ ok: false, status: 429 });
+    expect(sent).toHaveLength(0);
+    vi.spyOn(performance, "now").mockReturnValue(performance.now() + 300_000);
+    expect(await call("xrpcQuery", query)).toMatchObject({ ok: true });
   });
 
   test("the signed-in account, or nobody", async () => {
