@@ -3,6 +3,7 @@ import "../../ui/base.css";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { addCatalogue, setLanguage } from "../../i18n/catalogues.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
 import { toast } from "../../providers/toast.ts";
@@ -52,4 +53,20 @@ test("errors that stay leave the answers of a question free", async () => {
   toast.error("Server error", { duration: Number.POSITIVE_INFINITY });
   await expect.element(page.getByText("Server error")).toBeVisible();
   for (const name of answers) await page.getByRole("button", { name }).click();
+});
+
+test("who hears the page is told in the interface's language what toasts are, and how to close them", async () => {
+  addCatalogue("de", { Notifications: "Mitteilungen", Close: "Schließen" });
+  setLanguage("de");
+  await render(
+    <ScreenSizeProvider>
+      <ThemeProvider>
+        <AppToaster />
+      </ThemeProvider>
+    </ScreenSizeProvider>,
+  );
+  toast.error("Server error", { duration: Number.POSITIVE_INFINITY, closeButton: true });
+  const region = page.getByRole("region", { name: "Mitteilungen" });
+  await expect.element(region.getByRole("button", { name: "Schließen" }).first()).toBeVisible();
+  setLanguage("en");
 });

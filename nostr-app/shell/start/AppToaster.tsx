@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect } from "react";
 import { Toaster, type ToasterProps, toast } from "sonner";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useTheme } from "../../providers/contexts/ThemeContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { provideToasts } from "../../providers/toast.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import "./AppToaster.css";
@@ -43,6 +44,7 @@ function dismissGoodNews(): void {
 
 /** The one place where toasts appear. */
 export function AppToaster(props: ToasterProps) {
+  const t = useMessages();
   const { themeSetting } = useTheme();
   const { isSmallScreen } = useScreenSize();
   useEffect(() => (isSmallScreen ? modalManager.listen(dismissGoodNews) : undefined), [isSmallScreen]);
@@ -53,6 +55,9 @@ export function AppToaster(props: ToasterProps) {
       offset={OFFSET}
       mobileOffset={OFFSET}
       style={COLORS}
+      // Who hears the page would be told in English.
+      containerAriaLabel={t("Notifications")}
+      toastOptions={{ closeButtonAriaLabel: t("Close") }}
       {...props}
     />
   );
