@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import "../../styles/plugins.css";
+import "../../styles/post.css";
 import { PluginSlotDispatcher } from "../../plugins/contributions/pluginSlotDispatcher.ts";
 import { PluginRenderer } from "../../plugins/drawing/pluginRenderer.ts";
 import { frames, makePluginService } from "../testKit.ts";
@@ -119,4 +121,16 @@ test("a failing plugin shows nothing and takes nothing from the others", async (
   await expectText(slot, "good");
   expect(logged).toHaveBeenCalledWith('Plugin "bad" slot "badges" failed:', new Error("no"));
   logged.mockRestore();
+});
+
+test("a badge without a space is no wider than its post", async () => {
+  const plugin = addPlugin("p");
+  const slot = addSlot();
+  place.className = "author-badges";
+  place.style.width = "200px";
+  plugin.answer(0, badge("_".repeat(100)));
+  await expectText(slot, "_".repeat(100));
+  expect(place.scrollWidth).toBe(200);
+  place.removeAttribute("class");
+  place.removeAttribute("style");
 });
