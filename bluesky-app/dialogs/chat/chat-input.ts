@@ -25,6 +25,7 @@ export interface ChatInputChangeDetail {
 export class ChatInput extends Component {
   static observedAttributes = ["disabled", "loading", "has-embed"];
   messageText = "";
+  ownServer: RichTextInput["ownServer"] = null;
   #isBuilt = false;
   #reportedHeight: number | null = null;
   #emojiPosition: number | null = null;
@@ -150,6 +151,7 @@ export class ChatInput extends Component {
       html`<div class="chat-input-bar">
         <div class="chat-input-box">
           <rich-text-input
+            .ownServer=${this.ownServer}
             placeholder="Write a message"
             typeahead-direction="up"
             ?disabled=${disabled}

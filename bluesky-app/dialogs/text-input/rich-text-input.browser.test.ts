@@ -281,6 +281,17 @@ describe("mentions", () => {
     expect(field.text).toBe("hi @a");
   });
 
+  it("are offered by the account's own server when the public service fails", async () => {
+    vi.spyOn(console, "error").mockReturnValue();
+    const searchProfilesTypeahead = vi.fn(async () => ({ actors: [actor("ana.com")] }));
+    field.ownServer = { searchProfilesTypeahead };
+    field.focus();
+    await press("@a");
+    await answerLast(null);
+    expect(rows()).toEqual(["@ana.com"]);
+    expect(searchProfilesTypeahead).toHaveBeenCalledExactlyOnceWith("a", { limit: 8 });
+  });
+
   it("don't hold the keyboard back on its way to what stands before", async () => {
     const button = document.createElement("button");
     document.body.prepend(button);

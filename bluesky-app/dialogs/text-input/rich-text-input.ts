@@ -10,7 +10,7 @@ import {
   setCursorPosition,
 } from "./rich-text-input/editableText.ts";
 import { EditHistory, type TextState } from "./rich-text-input/editHistory.ts";
-import { MentionTypeahead } from "./rich-text-input/mentionTypeahead.ts";
+import { MentionTypeahead, type OwnServer } from "./rich-text-input/mentionTypeahead.ts";
 
 export interface RichTextInputDetail {
   text: string;
@@ -39,6 +39,7 @@ export class RichTextInput extends Component {
   facets: DetectedFacet[] = [];
   placeholder = "";
   typeaheadDirection: "up" | "down" = "down";
+  ownServer: OwnServer | null = null;
   isComposing = false;
   #editable: HTMLElement | null = null;
   #typeahead: MentionTypeahead | null = null;
@@ -103,6 +104,7 @@ export class RichTextInput extends Component {
   #setUp(editable: HTMLElement): void {
     this.#typeahead = new MentionTypeahead(editable, {
       getDirection: () => this.typeaheadDirection,
+      getOwnServer: () => this.ownServer,
       onSelect: ({ handle }, { start, end }) => {
         const gap = NO_MENTION_AFTER.test(this.text.slice(0, start)) ? " " : "";
         this.#replace(start, end, `${gap}@${handle} `, "insertText");

@@ -107,7 +107,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
         onLeave: handleLeave,
       })}
       <main>${messageArea.template()}</main>
-      <div class="chat-input-area" ${ref(scrolling.watchInputArea)}>${inputAreaTemplate({ conversation, state, composer, pluginService })}</div>
+      <div class="chat-input-area" ${ref(scrolling.watchInputArea)}>${inputAreaTemplate({ conversation, state, composer, pluginService, ownServer: dataLayer.api })}</div>
       ${reactionsDialogTemplate()}
     </div>`;
     scrolling.keepInView(() => render(template, root), messageArea.oldestDrawnId !== previousOldestId);

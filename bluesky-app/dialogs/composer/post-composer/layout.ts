@@ -121,6 +121,7 @@ function postTemplate(composer: PostComposer, post: PostState, index: number): T
     ${avatarTemplate({ author: composer.currentUser, clickAction: "none" })}
     <div class="composer-post-content">
       <rich-text-input
+        .ownServer=${composer.dataLayer.api}
         placeholder=${placeholder}
         @input=${({ detail }: CustomEvent<RichTextInputDetail>) => links.handleInput(id, detail)}
       ></rich-text-input>

@@ -3,6 +3,7 @@ import { TYPEAHEAD_SERVICE_URL } from "../../../core/config.ts";
 import { getDisplayName, hasValidHandle } from "../../../core/dataHelpers.ts";
 import { classnames, includesTyped } from "../../../core/utils.ts";
 import type { ProfileViewBasic } from "../../../core/wire.ts";
+import type { Api } from "../../../network/api.ts";
 import { Connection } from "../../../ui/drawing/connection.ts";
 import { avatarTemplate } from "../../../ui/people/avatar.ts";
 import { rangeForCharRange } from "./editableText.ts";
@@ -40,19 +41,26 @@ function isWritten({ handle }: ProfileViewBasic, query: string): boolean {
   return /^\.*[^a-z0-9.-]|^\.+$/i.test(rest);
 }
 
-async function fetchMentionSuggestions(query: string): Promise<ProfileViewBasic[]> {
+/** The account's own server, for when the public service doesn't answer. */
+export type OwnServer = Pick<Api, "searchProfilesTypeahead">;
+
+async function fetchMentionSuggestions(
+  query: string,
+  ownServer: OwnServer | null,
+): Promise<ProfileViewBasic[]> {
   const parameters = new URLSearchParams({ q: query, limit: String(MAX_SUGGESTIONS) });
   try {
     const response = await fetch(
       `${TYPEAHEAD_SERVICE_URL}/xrpc/app.bsky.actor.searchActorsTypeahead?${parameters}`,
       { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) },
     );
-    if (!response.ok) return [];
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
     const { actors }: { actors?: ProfileViewBasic[] } = await response.json();
     return actors ?? [];
   } catch (error) {
     console.error("Error fetching mention suggestions:", error);
-    return [];
+    const answer = ownServer?.searchProfilesTypeahead(query, { limit: MAX_SUGGESTIONS });
+    return (await answer?.catch(() => null))?.actors ?? [];
   }
 }
 
@@ -73,20 +81,24 @@ export class MentionTypeahead {
   readonly #listId = `mention-suggestions-${++listCount}`;
   readonly #editable: HTMLElement;
   readonly #getDirection: () => "up" | "down";
+  readonly #getOwnServer: () => OwnServer | null;
   readonly #onSelect: (actor: ProfileViewBasic, mention: PendingMention) => void;
 
   constructor(
     editable: HTMLElement,
     {
       getDirection,
+      getOwnServer,
       onSelect,
     }: {
       getDirection: () => "up" | "down";
+      getOwnServer: () => OwnServer | null;
       onSelect: (actor: ProfileViewBasic, mention: PendingMention) => void;
     },
   ) {
     this.#editable = editable;
     this.#getDirection = getDirection;
+    this.#getOwnServer = getOwnServer;
     this.#onSelect = onSelect;
   }
 
@@ -103,7 +115,9 @@ export class MentionTypeahead {
     this.#isNameExpected = !ADDRESS_START.test(text.slice(0, pending.start));
     if (fitting.length > 0) this.#offer(fitting, pending.query);
     // A text names people by their handles.
-    const suggestions = (await fetchMentionSuggestions(pending.query)).filter(hasValidHandle);
+    const suggestions = (await fetchMentionSuggestions(pending.query, this.#getOwnServer())).filter(
+      hasValidHandle,
+    );
     if (this.#pending?.query === pending.query) this.#offer(suggestions, pending.query);
   }
 

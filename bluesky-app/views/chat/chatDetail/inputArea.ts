@@ -3,7 +3,11 @@ import { cache } from "lit-html/directives/cache.js";
 import "../../../dialogs/chat/chat-input.ts";
 import "../../../dialogs/text-input/emoji-picker-dialog.ts";
 import { getGroupConvoDetails } from "../../../core/dataHelpers.ts";
-import type { ChatInputChangeDetail, ChatInputSendDetail } from "../../../dialogs/chat/chat-input.ts";
+import type {
+  ChatInput,
+  ChatInputChangeDetail,
+  ChatInputSendDetail,
+} from "../../../dialogs/chat/chat-input.ts";
 import type { PostPlugins } from "../../../ui/drawing/collaborators.ts";
 import { getMemberProfile } from "../../../ui/messages/messages.ts";
 import { messageReplyPreviewTemplate, stagedEmbedPreviewTemplate } from "./composerTemplates.ts";
@@ -16,6 +20,7 @@ interface InputAreaOptions {
   state: ChatDetailState;
   composer: MessageComposer;
   pluginService: PostPlugins;
+  ownServer: ChatInput["ownServer"];
 }
 
 /** Where the next message is written. Cached: what was typed comes back with the field when a group is unlocked again. */
@@ -36,6 +41,7 @@ function composerTemplate({
   state,
   composer,
   pluginService,
+  ownServer,
 }: InputAreaOptions): TemplateResult {
   const stagedReply = state.$stagedReply.get();
   const stagedEmbed = state.$stagedRecordEmbed.get();
@@ -59,6 +65,7 @@ function composerTemplate({
       : nothing
   }
   <chat-input
+    .ownServer=${ownServer}
     ?has-embed=${stagedEmbed !== null}
     ?disabled=${!conversation.messagePage}
     ?loading=${isSending}
