@@ -31,8 +31,11 @@ export function didDocReferencesHandle(didDoc: DidDocument, handle: string): boo
   return didDoc.alsoKnownAs?.includes(`at://${handle}`) ?? false;
 }
 
-/** Takes over the members that this client reads and drops entries of another shape. */
-function readDidDocument(body: unknown): DidDocument | null {
+/**
+ * Takes over the members that this client reads and drops entries of another shape. An entry may have the document's
+ * own DID before its id, which means the same.
+ */
+function readDidDocument(did: string, body: unknown): DidDocument | null {
   if (!isObject(body)) return null;
   const didDoc: DidDocument = {};
   if (typeof body.id === "string") didDoc.id = body.id;
@@ -42,7 +45,7 @@ function readDidDocument(body: unknown): DidDocument | null {
   if (Array.isArray(body.service)) {
     didDoc.service = body.service.flatMap((service: unknown) =>
       isObject(service) && typeof service.id === "string" && typeof service.serviceEndpoint === "string"
-        ? [{ id: service.id, serviceEndpoint: service.serviceEndpoint }]
+        ? [{ id: service.id.replace(`${did}#`, "#"), serviceEndpoint: service.serviceEndpoint }]
         : [],
     );
   }
@@ -62,5 +65,5 @@ export async function resolveDid(did: string): Promise<DidDocument | null> {
   const response = await fetchWithTimeout(url, { timeoutMs: RESOLVE_TIMEOUT_MS, label });
   if (response.status === 404 || response.status === 410) return null;
   if (!response.ok) throw new Error(`${label}: HTTP ${response.status}`);
-  return readDidDocument(await withTimeout(() => response.json(), RESOLVE_TIMEOUT_MS));
+  return readDidDocument(did, await withTimeout(() => response.json(), RESOLVE_TIMEOUT_MS));
 }

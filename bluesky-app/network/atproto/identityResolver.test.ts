@@ -158,7 +158,11 @@ test("documents that are gone, and DIDs of another method", async () => {
   expect(sent).toHaveLength(1);
 });
 
-test("a server entry under the DID's own name does not count", () => {
-  const service = [{ id: `${DID}#atproto_pds`, serviceEndpoint: "https://pds.example.com" }];
-  expect(findServiceEndpointInDidDoc({ service })).toBeUndefined();
+test("a server entry may have the document's own DID before its id, but no other one", async () => {
+  const findServer = async (id: string) => {
+    stubNetwork(() => json({ ...didDoc, service: [{ id, serviceEndpoint: "https://pds.example.com" }] }));
+    return findServiceEndpointInDidDoc(await resolveDid(DID));
+  };
+  expect(await findServer(`${DID}#atproto_pds`)).toBe("https://pds.example.com");
+  expect(await findServer("did:plc:eve#atproto_pds")).toBeUndefined();
 });
