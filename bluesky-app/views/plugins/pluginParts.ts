@@ -1,14 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import "../../plugins/drawing/elements/plugin-custom-content.ts";
 import { chevronRightIconTemplate, globeIconTemplate } from "../../core/icons.ts";
-import { RequestTracker } from "../../dataLayer/requestTracker.ts";
 import type { CustomContent } from "../../plugins/contributions/customContent.ts";
 import { isLocalPlugin } from "../../plugins/pluginNames.ts";
 import type { PluginService } from "../../plugins/pluginService.ts";
-import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
-import { loadingTemplate } from "../../ui/controls/loading.ts";
 import { confirmModal } from "../../ui/modals/confirmModal.ts";
 import type { ViewContext } from "../../viewContext.ts";
+import { awaitPreferences } from "../shared/awaitPreferences.ts";
 
 export const messageTemplate = (title: unknown, text?: unknown): TemplateResult =>
   html`<div class="empty-state"><strong>${title}</strong>${text ? html`<p>${text}</p>` : nothing}</div>`;
@@ -35,22 +33,9 @@ export function confirmUninstall(name: string): Promise<boolean> {
   });
 }
 
-const START = "loadEnabledPlugins";
-
-/**
- * For a screen about the account's plugins. Before the preferences are there, nobody can say that one is missing: the
- * template stands in their place then, and is null from then on.
- */
-export function awaitPluginList({ dataLayer, pluginService }: ViewContext): () => TemplateResult | null {
-  const tracker = new RequestTracker();
-  const load = (): Promise<unknown> =>
-    tracker.run(START, () => pluginService.loadEnabledPlugins(), { retry: load });
-  load().catch((error: unknown) => console.warn("[plugins] could not be started", error));
-  return () =>
-    dataLayer.derived.$preferences.get()
-      ? null
-      : (requestErrorTemplate(tracker, START, "Failed to load plugins") ?? loadingTemplate());
-}
+/** Stands in place of the account's plugins until it is known which they are. */
+export const awaitPluginList = ({ dataLayer, pluginService }: ViewContext): (() => TemplateResult | null) =>
+  awaitPreferences(dataLayer, "Failed to load plugins", () => pluginService.loadEnabledPlugins());
 
 /** Why a plugin has nothing to show on a screen of its own; null when it runs, or may still start. */
 export function explainMissingPlugin(context: ViewContext, pluginId: string): () => TemplateResult | null {

@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import { Signal } from "../../core/signals.ts";
 import type { MutedWord, PreferenceRecord } from "../../core/wire.ts";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { PermissionsDeclinedError } from "../../plugins/pluginService.ts";
 import { makeDataLayer } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
@@ -44,6 +45,17 @@ async function openMutedWords(items: MutedWord[]) {
   const readWords = () => (stored[0] as unknown as { items: MutedWord[] }).items;
   return { readWords, updatePreferences };
 }
+
+test("nobody is told that nothing is muted before that is known", async () => {
+  const getPreferences = vi.fn(async (): Promise<PreferenceRecord[]> => Promise.reject(createRefusal(400)));
+  const dataLayer = makeDataLayer({ getPreferences });
+  screen = await openScreen(settingsMutedWordsView, { context: { dataLayer } });
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Error loading muted words");
+  expect(screen.root.textContent).not.toContain("You haven't muted");
+  getPreferences.mockResolvedValue([]);
+  await userEvent.click(button("Try again"));
+  await expect.element(page.getByText("You haven't muted any words or tags yet")).toBeVisible();
+});
 
 test("a word is muted as the form says, which keeps its choices until the word is stored", async () => {
   const { readWords, updatePreferences } = await openMutedWords([]);

@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { bindPageTitle, pageEffect } from "../../core/router.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
+import { awaitPreferences } from "../shared/awaitPreferences.ts";
 import { MutedWordChanges } from "./mutedWords/changes.ts";
 import { mutedWordFormTemplate } from "./mutedWords/form.ts";
 import { mutedWordListTemplate } from "./mutedWords/list.ts";
@@ -11,6 +12,7 @@ export async function settingsMutedWordsView({ root, context }: ScreenCall): Pro
   const { auth, dataLayer } = context;
   await auth.requireAuth();
   const changes = new MutedWordChanges(dataLayer);
+  const waitingTemplate = awaitPreferences(dataLayer, "Error loading muted words");
 
   bindPageTitle(root, () => "Muted words");
   pageEffect(root, () => {
@@ -18,7 +20,10 @@ export async function settingsMutedWordsView({ root, context }: ScreenCall): Pro
     render(
       html`<div id="settings-muted-words-view">
         ${headerTemplate({ title: "Muted words", backButtonFallbackRoute: "/settings" })}
-        <main>${mutedWordFormTemplate(changes)}${mutedWordListTemplate(words.toReversed(), changes)}</main>
+        <main>
+          ${mutedWordFormTemplate(changes)}
+          ${mutedWordListTemplate(words.toReversed(), changes, waitingTemplate())}
+        </main>
       </div>`,
       root,
     );

@@ -57,13 +57,15 @@ function mutedWordItemTemplate(word: MutedWord, changes: MutedWordChanges): Temp
 export function mutedWordListTemplate(
   words: readonly MutedWord[],
   changes: MutedWordChanges,
+  waiting: TemplateResult | null,
 ): TemplateResult {
+  const emptyText = "You haven't muted any words or tags yet";
   return html`<section class="muted-words">
     <h2>Your muted words</h2>
     ${
       words.length > 0
         ? html`<ul>${words.map((word) => mutedWordItemTemplate(word, changes))}</ul>`
-        : html`<p class="empty-state">You haven't muted any words or tags yet</p>`
+        : (waiting ?? html`<p class="empty-state">${emptyText}</p>`)
     }
   </section>`;
 }
