@@ -72,6 +72,14 @@ describe("loading", () => {
     expect((await outcome)[0].status).toBe("rejected");
   });
 
+  it("asks for each labeler once, also when other clients have saved it twice", async () => {
+    const { api, server, provider } = setUp();
+    const labelers = [{ did: BSKY_LABELER_DID }, { did: "did:plc:l" }, { did: "did:plc:l" }];
+    server.records = [{ $type: "app.bsky.actor.defs#labelersPref", labelers }];
+    await provider.requirePreferences();
+    expect(api.getLabelers).toHaveBeenCalledExactlyOnceWith([BSKY_LABELER_DID, "did:plc:l"]);
+  });
+
   it.each([
     ["fail", () => Promise.reject(new Error("away"))],
     ["stay silent", () => new Promise<never>(() => {})],

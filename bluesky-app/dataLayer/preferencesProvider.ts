@@ -1,6 +1,6 @@
 import { showToast } from "../core/page/toasts.ts";
 import { Signal } from "../core/signals.ts";
-import { wait, withTabLock, withTimeout } from "../core/utils.ts";
+import { unique, wait, withTabLock, withTimeout } from "../core/utils.ts";
 import type { LabelerView } from "../core/wire.ts";
 import { type Api, RETRY_AFTER_MS } from "../network/api.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
@@ -101,10 +101,10 @@ export class PreferencesProvider {
     this.#publish(new Preferences(records, labelerDefs ?? []));
   }
 
-  /** Null when they could not be had. */
+  /** Each once, however often the account names it; null when they could not be had. */
   async #loadLabelers(dids: string[]): Promise<LabelerView[] | null> {
     try {
-      const labelerDefs = await withTimeout(() => this.api.getLabelers(dids), LABELERS_PATIENCE_MS);
+      const labelerDefs = await withTimeout(() => this.api.getLabelers(unique(dids)), LABELERS_PATIENCE_MS);
       this.#labelersFailedAt = null;
       return labelerDefs;
     } catch (error) {

@@ -60,14 +60,12 @@ export function findOrAddPreference<Type extends PreferenceRecord["$type"]>(
 }
 
 /**
- * The subscribed labelers, then the network's own, whose labels always count; each once. Other clients write this list
- * too, and servers refuse every request that names one that they can't read.
+ * The subscribed labelers, then the network's own, whose labels always count. Other clients write this list too, and
+ * servers refuse every request that names one that they can't read.
  */
 export function labelerDidsOf(records: readonly PreferenceRecord[]): string[] {
   const subscribed = findPreference(records, LABELERS_PREF_TYPE)?.labelers ?? [];
-  const dids = new Set(subscribed.map((labeler) => labeler.did).filter(isValidDid));
-  dids.delete(BSKY_LABELER_DID);
-  return [...dids, BSKY_LABELER_DID];
+  return [...subscribed.map((labeler) => labeler.did).filter(isValidDid), BSKY_LABELER_DID];
 }
 
 export function removeWhere<Item>(list: Item[], isUnwanted: (item: Item) => boolean): void {
