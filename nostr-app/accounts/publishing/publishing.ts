@@ -64,7 +64,7 @@ export function createPublishing(deps: PublishingDeps): Publishing {
   return {
     async signEvent(draft) {
       const { signer } = getCurrent();
-      if (!signer) throw new Error("sign event failed");
+      if (!signer) throw new Error(lookupMessage("sign event failed"));
       return signEventWith(signer, draft);
     },
 

@@ -1274,4 +1274,5 @@ export const ARABIC: MessageCatalogue = {
     "تعذر تشغيل الكاميرا: {{reason}}. تحقق من الأذونات.",
   "No camera found": "لم يُعثر على كاميرا",
   "subscription closed before connection was established.": "لم يستجب الموقّع في الوقت المحدد",
+  "sign event failed": "فشل التوقيع",
 };

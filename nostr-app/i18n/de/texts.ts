@@ -1289,4 +1289,5 @@ export const GERMAN: MessageCatalogue = {
     "Kamera konnte nicht gestartet werden: {{reason}}. Prüfe die Berechtigungen.",
   "No camera found": "Keine Kamera gefunden",
   "subscription closed before connection was established.": "Der Signer hat nicht rechtzeitig geantwortet",
+  "sign event failed": "Signieren fehlgeschlagen",
 };

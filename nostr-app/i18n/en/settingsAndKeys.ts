@@ -456,4 +456,5 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Failed to start camera: {{reason}}. Please check permissions.",
   "No camera found",
   "subscription closed before connection was established.",
+  "sign event failed",
 ];

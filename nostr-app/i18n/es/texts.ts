@@ -1284,4 +1284,5 @@ export const SPANISH: MessageCatalogue = {
     "No se pudo iniciar la cámara: {{reason}}. Comprueba los permisos.",
   "No camera found": "No se encontró ninguna cámara",
   "subscription closed before connection was established.": "El firmante no respondió a tiempo",
+  "sign event failed": "Error al firmar",
 };

@@ -1279,4 +1279,5 @@ export const PERSIAN: MessageCatalogue = {
     "راه\u200cاندازی دوربین ناموفق بود: {{reason}}. لطفاً مجوزها را بررسی کنید.",
   "No camera found": "دوربینی پیدا نشد",
   "subscription closed before connection was established.": "امضاکننده به\u200cموقع پاسخ نداد",
+  "sign event failed": "امضا ناموفق بود",
 };

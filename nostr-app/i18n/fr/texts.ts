@@ -1290,4 +1290,5 @@ export const FRENCH: MessageCatalogue = {
     "Impossible de démarrer la caméra : {{reason}}. Vérifiez les autorisations.",
   "No camera found": "Aucune caméra trouvée",
   "subscription closed before connection was established.": "Le signataire n'a pas répondu à temps",
+  "sign event failed": "Échec de la signature",
 };

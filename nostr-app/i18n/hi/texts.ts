@@ -1257,4 +1257,5 @@ export const HINDI: MessageCatalogue = {
     "कैमरा शुरू नहीं हो सका: {{reason}}। कृपया अनुमतियां जांचें।",
   "No camera found": "कोई कैमरा नहीं मिला",
   "subscription closed before connection was established.": "साइनर ने समय पर जवाब नहीं दिया",
+  "sign event failed": "हस्ताक्षर करना विफल रहा",
 };

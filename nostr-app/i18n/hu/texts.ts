@@ -1276,4 +1276,5 @@ export const HUNGARIAN: MessageCatalogue = {
     "Nem sikerült elindítani a kamerát: {{reason}}. Ellenőrizd az engedélyeket.",
   "No camera found": "Nem található kamera",
   "subscription closed before connection was established.": "Az aláíró nem válaszolt időben",
+  "sign event failed": "Nem sikerült az aláírás",
 };

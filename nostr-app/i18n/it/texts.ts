@@ -1288,4 +1288,5 @@ export const ITALIAN: MessageCatalogue = {
     "Impossibile avviare la fotocamera: {{reason}}. Controlla le autorizzazioni.",
   "No camera found": "Nessuna fotocamera trovata",
   "subscription closed before connection was established.": "Il firmatario non ha risposto in tempo",
+  "sign event failed": "Firma non riuscita",
 };

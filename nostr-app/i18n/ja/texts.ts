@@ -1272,4 +1272,5 @@ export const JAPANESE: MessageCatalogue = {
     "カメラを起動できませんでした: {{reason}}。権限を確認してください。",
   "No camera found": "カメラが見つかりません",
   "subscription closed before connection was established.": "署名者が時間内に応答しませんでした",
+  "sign event failed": "署名に失敗しました",
 };

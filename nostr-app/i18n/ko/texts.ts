@@ -1266,4 +1266,5 @@ export const KOREAN: MessageCatalogue = {
     "카메라를 시작하지 못했습니다: {{reason}}. 권한을 확인하세요.",
   "No camera found": "카메라를 찾을 수 없음",
   "subscription closed before connection was established.": "서명 도구가 제시간에 응답하지 않았습니다",
+  "sign event failed": "서명 실패",
 };

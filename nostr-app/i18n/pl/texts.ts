@@ -1285,4 +1285,5 @@ export const POLISH: MessageCatalogue = {
   "No camera found": "Nie znaleziono kamery",
   "subscription closed before connection was established.":
     "Aplikacja do podpisywania nie odpowiedziała na czas",
+  "sign event failed": "Nie udało się podpisać",
 };

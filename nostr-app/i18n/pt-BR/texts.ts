@@ -1279,4 +1279,5 @@ export const BRAZILIAN: MessageCatalogue = {
     "Falha ao iniciar a câmera: {{reason}}. Verifique as permissões.",
   "No camera found": "Nenhuma câmera encontrada",
   "subscription closed before connection was established.": "O assinador não respondeu a tempo",
+  "sign event failed": "Falha ao assinar",
 };

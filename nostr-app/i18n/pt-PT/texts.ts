@@ -1284,4 +1284,5 @@ export const PORTUGUESE: MessageCatalogue = {
     "Falha ao iniciar a câmara: {{reason}}. Verifique as permissões.",
   "No camera found": "Nenhuma câmara encontrada",
   "subscription closed before connection was established.": "O assinador não respondeu a tempo",
+  "sign event failed": "Falha ao assinar",
 };

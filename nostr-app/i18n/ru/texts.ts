@@ -1285,4 +1285,5 @@ export const RUSSIAN: MessageCatalogue = {
     "Не удалось включить камеру: {{reason}}. Проверьте разрешения.",
   "No camera found": "Камера не найдена",
   "subscription closed before connection was established.": "Приложение для подписи не ответило вовремя",
+  "sign event failed": "Не удалось подписать",
 };

@@ -1242,4 +1242,5 @@ export const THAI: MessageCatalogue = {
     "เปิดกล้องไม่สำเร็จ: {{reason}} โปรดตรวจสอบสิทธิ์",
   "No camera found": "ไม่พบกล้อง",
   "subscription closed before connection was established.": "ตัวลงนามไม่ตอบกลับภายในเวลาที่กำหนด",
+  "sign event failed": "ลงนามไม่สำเร็จ",
 };

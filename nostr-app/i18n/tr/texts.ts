@@ -1272,4 +1272,5 @@ export const TURKISH: MessageCatalogue = {
     "Kamera başlatılamadı: {{reason}}. Lütfen izinleri kontrol edin.",
   "No camera found": "Kamera bulunamadı",
   "subscription closed before connection was established.": "İmzalayıcı zamanında yanıt vermedi",
+  "sign event failed": "İmzalanamadı",
 };

@@ -1238,4 +1238,5 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Failed to start camera: {{reason}}. Please check permissions.": "無法啟動相機：{{reason}}。請檢查權限。",
   "No camera found": "找不到相機",
   "subscription closed before connection was established.": "簽名器未及時回應",
+  "sign event failed": "簽名失敗",
 };

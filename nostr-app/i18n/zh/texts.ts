@@ -1238,4 +1238,5 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Failed to start camera: {{reason}}. Please check permissions.": "无法启动摄像头：{{reason}}。请检查权限。",
   "No camera found": "未找到摄像头",
   "subscription closed before connection was established.": "签名器未及时响应",
+  "sign event failed": "签名失败",
 };

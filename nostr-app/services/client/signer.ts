@@ -1,4 +1,5 @@
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 
 /** Signs and encrypts for one account. Public keys are in lower-case hex. */
 export interface Signer {
@@ -22,6 +23,6 @@ export class UnreachableSignerError extends Error {
 /** Some signers answer with nothing when the user refuses. */
 export async function signEventWith(signer: EventSigner, draft: EventTemplate): Promise<NostrEvent> {
   const event: NostrEvent | null | undefined = await signer.signEvent(draft);
-  if (!event) throw new Error("sign event failed");
+  if (!event) throw new Error(lookupMessage("sign event failed"));
   return event;
 }
