@@ -61,8 +61,12 @@ test("files that the server doesn't take are named, and the others attached", as
   expect(alert).toHaveBeenCalledWith("Files a.pdf and c.zip are not supported.");
 });
 
-test("a server that names only the type of any file takes pictures", async () => {
-  const configuration = { mediaAttachments: { supportedMimeTypes: ["application/octet-stream"] } };
+test.each([
+  ["only the type of any file", ["application/octet-stream"]],
+  ["no types", []],
+  ["null for its types", null],
+])("a server that names %s takes pictures", async (_name, supportedMimeTypes) => {
+  const configuration = { mediaAttachments: { supportedMimeTypes } };
   localStorage.setItem("instances", JSON.stringify({ "b.example": { configuration } }));
   await saveAccount(createAccount("2", "b.example"));
   vi.resetModules();

@@ -35,11 +35,12 @@ export interface MediaLimits {
 export function getMediaLimits(): MediaLimits {
   const { statuses, mediaAttachments } = getCurrentInstanceConfiguration();
   const limits: Partial<MediaLimits> = { ...mediaAttachments };
-  const supported = mediaAttachments?.supportedMimeTypes;
+  const supported = mediaAttachments?.supportedMimeTypes ?? [];
+  const isAnyTaken = supported.length === 0 || supported.includes(ANY_TYPE);
   return {
     ...mediaAttachments,
     maxAttachments: statuses.maxMediaAttachments ?? Infinity,
-    supportedMimeTypes: supported?.includes(ANY_TYPE) ? undefined : supported,
+    supportedMimeTypes: isAnyTaken ? undefined : supported,
     descriptionLimit: limits.descriptionLimit ?? 1500,
   };
 }
