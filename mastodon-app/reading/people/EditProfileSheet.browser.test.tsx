@@ -21,6 +21,17 @@ it("a new field takes the letters at once, also the last one that the server all
   await expect.element(page.getByLabelText("Label").last()).toHaveValue("Boat");
 });
 
+it("somebody without a name can save their profile on a server that sends null for it", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  const requests = stubServer(() => ({ id: "1", display_name: null, source: { note: null } }));
+  const onClose = vi.fn();
+  draw(<EditProfileSheet onClose={onClose} />);
+  await page.getByLabelText("Bio").fill("Rows a boat");
+  await page.getByRole("button", { name: "Save" }).click();
+  await expect.poll(() => onClose.mock.calls).toHaveLength(1);
+  expect(requests.at(-1)).toMatchObject({ method: "PATCH" });
+});
+
 it("what was typed when a phone ended the page comes back, and takes nothing from what another device has changed", async () => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   const field = (name: string) => ({ name, value: "x" });

@@ -52,12 +52,13 @@ async function loadProfile(): Promise<Profile> {
     }
   }
   const { displayName, avatar, header, source } = await v1.accounts.verifyCredentials();
+  // Some servers send null or nothing for what is empty.
   return {
-    displayName,
+    displayName: displayName ?? "",
     avatar: getPicture(avatar),
     header: getPicture(header),
     note: source.note ?? "",
-    fields: source.fields,
+    fields: source.fields ?? [],
   };
 }
 
