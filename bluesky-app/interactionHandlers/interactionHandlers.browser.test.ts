@@ -13,6 +13,7 @@ import { HeldByListError } from "../dataLayer/mutations/heldByList.ts";
 import { createRefusal } from "../dataLayer/requests/fixture.ts";
 import type { PostComposerService } from "../dialogs/composer/postComposerService.ts";
 import type { ReportService } from "../dialogs/reports/reportService.ts";
+import { frames } from "../ui/testKit.ts";
 import { InteractionHandlers } from "./interactionHandlers.ts";
 
 const { haptic, showToast } = vi.hoisted(() => ({ haptic: vi.fn(), showToast: vi.fn() }));
@@ -27,16 +28,25 @@ const profile: Profile = { did: "did:plc:ann", handle: "ann.example", displayNam
 const list = { uri: "at://did:plc:ann/app.bsky.graph.list/1", name: "Painters" } as ListView;
 
 /** Every write succeeds unless the test says otherwise. */
-function setUp(writes: Record<string, () => Promise<unknown>> = {}) {
+function setUp(
+  writes: Record<string, () => Promise<unknown>> = {},
+  newest: Promise<Profile | null> = Promise.resolve(null),
+) {
   const mutations = new Proxy(writes, {
     get: (target, name: string) => {
       target[name] ??= vi.fn(async () => {});
       return target[name];
     },
   });
+  const $hydratedDetailedProfiles = new Map<string, Profile | null>();
+  const loadDetailedProfile = async (did: string) => void $hydratedDetailedProfiles.set(did, await newest);
   const handlers = new InteractionHandlers({
     session: {},
-    dataLayer: { mutations } as unknown as DataLayer,
+    dataLayer: {
+      mutations,
+      requests: { loadDetailedProfile },
+      derived: { $hydratedDetailedProfiles },
+    } as unknown as DataLayer,
     postComposerService: {} as PostComposerService,
     reportService: {} as ReportService,
   });
@@ -190,6 +200,22 @@ describe("post notifications", () => {
       SUCCESS,
     );
     await vi.waitFor(() => expect(document.querySelector("post-notifications-dialog")).toBeNull());
+  });
+
+  test("the switches follow what another device has chosen, until one is touched", async () => {
+    const chosen = { ...profile, viewer: { activitySubscription: { post: true, reply: false } } };
+    for (const isTouched of [false, true]) {
+      const { promise, resolve } = Promise.withResolvers<Profile>();
+      const { profileInteractionHandler } = setUp({}, promise);
+      const closed = profileInteractionHandler.handlePostNotificationSubscription(profile);
+      if (isTouched) await userEvent.click(switchOf("Replies"));
+      resolve(chosen);
+      await frames();
+      await expect.element(switchOf("Posts")).toBeChecked();
+      expect(switchOf("Replies").element().ariaChecked).toBe(String(isTouched));
+      await userEvent.keyboard("{Escape}");
+      await closed;
+    }
   });
 
   test("nothing reacts while saving, and a failure keeps the choice for another try", async () => {

@@ -1,5 +1,6 @@
 import { formatHandle, getDisplayName } from "../core/dataHelpers.ts";
 import { showToast } from "../core/page/toasts.ts";
+import { untrack } from "../core/signals.ts";
 import { hapticsImpactMedium, type Operations } from "../core/utils.ts";
 import type { LabelerView, ListView, Profile } from "../core/wire.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
@@ -88,15 +89,15 @@ export class ProfileInteractionHandler {
   /** Completes when the sheet has closed or the first change is saved. */
   handlePostNotificationSubscription(profile: Profile): Promise<void> {
     if (this.#openNotificationsDialog) return Promise.resolve();
-    const before = profile.viewer?.activitySubscription;
-    const hadSubscription = Boolean(before?.post || before?.reply);
     const dialog = new PostNotificationsDialog();
     this.#openNotificationsDialog = dialog;
     dialog.profile = profile;
-    dialog.activitySubscription = before ?? null;
+    dialog.activitySubscription = profile.viewer?.activitySubscription ?? null;
     return new Promise((resolve) => {
       dialog.addEventListener("save-subscription", (event) => {
         const { detail } = event as CustomEvent<SaveSubscriptionDetail>;
+        const before = dialog.activitySubscription;
+        const hadSubscription = Boolean(before?.post || before?.reply);
         void this.#saveSubscription(profile, detail, hadSubscription).then((isSaved) => {
           if (isSaved) resolve();
         });
@@ -108,7 +109,20 @@ export class ProfileInteractionHandler {
       });
       document.body.append(dialog);
       dialog.open();
+      void this.#showNewestSubscription(profile, dialog);
     });
+  }
+
+  async #showNewestSubscription({ did }: Profile, dialog: PostNotificationsDialog): Promise<void> {
+    const { requests, derived } = this.#dataLayer;
+    try {
+      await requests.loadDetailedProfile(did);
+    } catch (error) {
+      console.warn("The sheet shows what was known before", error);
+      return;
+    }
+    const newest = untrack(() => derived.$hydratedDetailedProfiles.get(did));
+    if (newest) dialog.showNewest(newest.viewer?.activitySubscription ?? null);
   }
 
   async #saveSubscription(

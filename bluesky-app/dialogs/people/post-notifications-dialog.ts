@@ -26,11 +26,21 @@ export class PostNotificationsDialog extends SheetElement {
   #error: string | null = null;
 
   override connectedCallback(): void {
-    if (!this.dialog.isConnected) {
-      const { post = false, reply = false } = this.activitySubscription ?? {};
-      this.#wanted = { post, reply };
-    }
+    if (!this.dialog.isConnected) this.#startFrom(this.activitySubscription);
     super.connectedCallback();
+  }
+
+  #startFrom(subscription: ActivitySubscription | null): void {
+    const { post = false, reply = false } = subscription ?? {};
+    this.activitySubscription = subscription;
+    this.#wanted = { post, reply };
+  }
+
+  /** Another device may have chosen since the page asked. What the user has begun to change stays. */
+  showNewest(subscription: ActivitySubscription | null): void {
+    if (this.#hasChanges || this.#isSaving) return;
+    this.#startFrom(subscription);
+    this.draw();
   }
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
