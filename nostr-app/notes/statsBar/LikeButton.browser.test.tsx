@@ -8,6 +8,7 @@ import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { localStorageService } from "../../services/singletons.ts";
+import type { StuffStats } from "../stats/stuffStats.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { LikeButton } from "./LikeButton.tsx";
 
@@ -103,6 +104,18 @@ test("what was liked on another device is not liked a second time", async () => 
   const { answer, publish, reaction, button } = await drawButton();
   await button.click();
   stuffStatsService.updateStuffStatsByEvents([reaction]);
+  answer.resolve({});
+  await expect.element(button).toBeEnabled();
+  await expect.element(button).toHaveAccessibleName("Like: 1");
+  expect(publish).not.toHaveBeenCalled();
+});
+
+test("nor what was liked there since this page has asked", async () => {
+  const { answer, publish, reaction, button } = await drawButton();
+  let stats: StuffStats = { updatedAt: Date.now() / 1000 - 3600 };
+  vi.spyOn(stuffStatsService, "getStuffStats").mockImplementation(() => stats);
+  await button.click();
+  stats = { ...stats, likes: [{ ...reaction, eventId: "", emoji: "+" }] };
   answer.resolve({});
   await expect.element(button).toBeEnabled();
   await expect.element(button).toHaveAccessibleName("Like: 1");

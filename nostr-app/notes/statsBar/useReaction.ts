@@ -38,7 +38,6 @@ export function useReaction(stuff: Stuff) {
 
   /** Whether the user has reacted like this already, on another device, and this page didn't know it. */
   async function hasReactedElsewhere(emoji: string | EmojiInfo): Promise<boolean> {
-    if (stuffStatsService.getStuffStats(stuffKey)?.updatedAt !== undefined) return false;
     if (findOwnReactions().length > 0) return false;
     await learnOwnActions(stuff, pubkey);
     return findOwnReactions().some((like) => getEmojiKey(like.emoji) === getEmojiKey(emoji));
