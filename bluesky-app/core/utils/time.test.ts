@@ -1,12 +1,11 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 
 const NOW = Date.UTC(2024, 2, 5, 12);
 const [MINUTE, HOUR, DAY] = [60, 3600, 86_400];
 
 vi.useFakeTimers({ now: NOW });
-const { differenceInDays, differenceInHours, differenceInMinutes, displayRelativeTime } = await import(
-  "./time.ts"
-);
+const { differenceInDays, differenceInHours, differenceInMinutes, displayRelativeTime, formatFullTimestamp } =
+  await import("./time.ts");
 const ago = (seconds: number) => new Date(NOW - seconds * 1000).toISOString();
 
 test.each([
@@ -35,6 +34,18 @@ test("differences", () => {
     2, -1,
   ]);
   expect(differenceInDays(ago(0), ago(DAY))).toBe(1);
+});
+
+test("whoever travels with an open page reads times of the place where they are", () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const readIn = (zone: string) => {
+    vi.stubEnv("TZ", zone);
+    return formatFullTimestamp(NOW).replace(/\s/gu, " ");
+  };
+  expect(["America/New_York", "Asia/Tokyo"].map(readIn)).toEqual([
+    "March 5, 2024 at 7:00 AM",
+    "March 5, 2024 at 9:00 PM",
+  ]);
 });
 
 test("on a device whose clock is a day slow, what is written bears the right time, and ages fit", async () => {

@@ -48,25 +48,33 @@ export function displayRelativeTime(timestamp: DateInput): string {
   return unit ? `${Math.floor(ageMs / unit[0])}${unit[1]}` : "1m";
 }
 
+/**
+ * Writes dates in the device's time zone, also when somebody has travelled with an open page. A formatter is built
+ * anew for that only: building one takes longer than drawing the post whose time it tells.
+ */
+export function createDateFormat(
+  locale: string | undefined,
+  options: Intl.DateTimeFormatOptions,
+): (timestamp: DateInput) => string {
+  let formatter: Intl.DateTimeFormat | undefined;
+  let madeAtOffset: number | undefined;
+  return (timestamp) => {
+    const date = new Date(timestamp);
+    if (Number.isNaN(date.getTime())) return String(date);
+    const offset = new Date().getTimezoneOffset();
+    if (!formatter || offset !== madeAtOffset) formatter = new Intl.DateTimeFormat(locale, options);
+    madeAtOffset = offset;
+    return formatter.format(date);
+  };
+}
+
 const DATE_FORMAT = { month: "long", day: "numeric", year: "numeric" } as const;
-// Made once: building a formatter takes longer than drawing the post whose time it tells.
-const dateFormatter = new Intl.DateTimeFormat("en-US", DATE_FORMAT);
-const timestampFormatter = new Intl.DateTimeFormat("en-US", {
+export const formatFullDate = createDateFormat("en-US", DATE_FORMAT);
+export const formatFullTimestamp = createDateFormat("en-US", {
   ...DATE_FORMAT,
   hour: "numeric",
   minute: "2-digit",
 });
-
-function format(formatter: Intl.DateTimeFormat, timestamp: DateInput): string {
-  const date = new Date(timestamp);
-  return Number.isNaN(date.getTime()) ? String(date) : formatter.format(date);
-}
-export function formatFullDate(timestamp: DateInput): string {
-  return format(dateFormatter, timestamp);
-}
-export function formatFullTimestamp(timestamp: DateInput): string {
-  return format(timestampFormatter, timestamp);
-}
 
 const differenceMs = (a: DateInput, b: DateInput) => new Date(a).getTime() - new Date(b).getTime();
 

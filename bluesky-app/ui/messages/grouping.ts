@@ -1,4 +1,4 @@
-import { differenceInMinutes, formatFullDate } from "../../core/utils.ts";
+import { createDateFormat, differenceInMinutes, formatFullDate } from "../../core/utils.ts";
 import type { MessageView, SystemMessageView } from "../../core/wire.ts";
 
 /** A longer pause begins a new group. */
@@ -78,15 +78,13 @@ export function groupMessageGroupsByDay(groups: readonly MessageEntry[]): Messag
   return days;
 }
 
-const timeFormat = new Intl.DateTimeFormat(undefined, { hour: "numeric", minute: "2-digit", hour12: true });
-const weekdayFormat = new Intl.DateTimeFormat("en-US", { weekday: "long" });
-
-export const formatTime = (timestamp: string): string => timeFormat.format(new Date(timestamp));
+const formatWeekday = createDateFormat("en-US", { weekday: "long" });
+export const formatTime = createDateFormat(undefined, { hour: "numeric", minute: "2-digit", hour12: true });
 
 /** A weekday alone names a day of the last week. */
 export function getDayName(date: Date, today = new Date()): string {
   if (isSameDate(date, today)) return "Today";
-  const weekday = weekdayFormat.format(date);
+  const weekday = formatWeekday(date);
   const weekStart = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 6);
   return date < weekStart ? `${weekday}, ${formatFullDate(date)}` : weekday;
 }
