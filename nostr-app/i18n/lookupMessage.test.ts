@@ -47,6 +47,12 @@ test("names and addresses keep their own direction among words that run from rig
   expect(lookupMessage("version", { version: "1.2.3" })).toBe("v1.2.3");
 });
 
+test("a name in Arabic letters leaves the sentence that begins with it in its place", () => {
+  expect(lookupMessage("username's following", { username: "نور" })).toBe(
+    "\u200e\u2068نور\u2069's following",
+  );
+});
+
 test("whoever draws texts hears of another language", () => {
   const heard: string[] = [];
   const stop = listenLanguage(() => heard.push(lookupMessage("Follow")));

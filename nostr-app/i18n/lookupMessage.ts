@@ -27,9 +27,16 @@ function findText(key: string, count: unknown): string | undefined {
 /** These run in the same direction wherever they stand, also with a unit or a "v" beside them. */
 const WORD_OR_NUMBER = /^\p{M}*[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*(?:[.,][\p{L}\p{M}\p{N}_]+)*$/u;
 
-/** Lets a value run in its own direction among others: "Greta H." keeps its full stop behind it, an address its slash. */
-const isolate = (value: string): string =>
-  value === "" || WORD_OR_NUMBER.test(value) ? value : `\u2068${value}\u2069`;
+const RTL_LETTER = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+
+/**
+ * Lets a value run in its own direction among others: "Greta H." keeps its full stop behind it, an address its slash.
+ * A name from right to left gets a mark in front: `dir="auto"` would turn the sentence that begins with it.
+ */
+function isolate(value: string): string {
+  if (!isRtlLanguage(getLanguage())) return RTL_LETTER.test(value) ? `\u200e\u2068${value}\u2069` : value;
+  return value === "" || WORD_OR_NUMBER.test(value) ? value : `\u2068${value}\u2069`;
+}
 
 /** The text of a key in the chosen language, with its placeholders filled. A key without a text is its own text. */
 export function lookupMessage(key: string, values: MessageValues = {}): string {
@@ -39,7 +46,6 @@ export function lookupMessage(key: string, values: MessageValues = {}): string {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
     if (value === undefined || value === null) return placeholder;
     const format = formatterName === undefined ? undefined : getFormatter(formatterName);
-    const written = format ? format(value, getLanguage()) : String(value);
-    return isRtlLanguage(getLanguage()) ? isolate(written) : written;
+    return isolate(format ? format(value, getLanguage()) : String(value));
   });
 }

@@ -23,7 +23,7 @@ export function CodeLogin({ back, onLoginSuccess, logIn, ...field }: CodeLoginPr
       onSubmit={() => code.trim() && !isBusy && run(() => logIn(code.trim()))}
       actions={<LoginButtons back={back} isBusy={isBusy} />}
     >
-      <TextField {...field} value={code} onChange={handleChange} error={error} />
+      <TextField dir="ltr" {...field} value={code} onChange={handleChange} error={error} />
     </AccountForm>
   );
 }

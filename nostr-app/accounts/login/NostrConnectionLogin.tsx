@@ -56,7 +56,7 @@ function ConnectionCode({ onLoginSuccess }: Pick<LoginFormProps, "onLoginSuccess
         </p>
       )}
       <button type="button" className="connection-code-address" onClick={() => copy(connection.uri)}>
-        <span>{connection.uri}</span>
+        <span dir="ltr">{connection.uri}</span>
         {isCopied ? (
           <Check aria-label={t("Copied to Clipboard")} />
         ) : (
@@ -152,6 +152,7 @@ export function NostrConnectionLogin({ back, onLoginSuccess }: LoginFormProps) {
       <div className="or-divider">{t("or")}</div>
       <TextField
         placeholder="bunker://..."
+        inputMode="url"
         value={address}
         onChange={handleAddressChange}
         error={error}

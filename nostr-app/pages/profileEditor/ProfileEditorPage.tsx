@@ -193,6 +193,7 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
           <TextItem
             id="profile-sp-address-input"
             label={t("Silent Payment Address (BIP 352)")}
+            dir="ltr"
             placeholder="sp1qq..."
             {...bindChecked("sp")}
           />
