@@ -38,7 +38,10 @@ async function setUp(...plugins: InstalledPlugin[]) {
   return { api, manager, getIds };
 }
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 test("changes at one time all count", async () => {
   const { api, manager, getIds } = await setUp(plugin("a"), plugin("b"));
@@ -63,6 +66,25 @@ test("a plugin that saves without end keeps nobody from switching it off", async
   expect(api.updatePreferences.mock.calls.length).toBeLessThanOrEqual(3);
   await Promise.all(saves);
   expect(await manager.readSettingsForPlugin("a")).toBe(99);
+});
+
+test("a plugin that saves again whenever it has saved does so more rarely after a while, and its last word counts", async () => {
+  vi.useFakeTimers();
+  const { api, manager } = await setUp(plugin("a"));
+  for (let count = 0; count < 100; count++) await manager.writeSettingsForPlugin("a", count);
+  expect(api.updatePreferences).toHaveBeenCalledTimes(100);
+  const saves = [100, 101].map((count) => manager.writeSettingsForPlugin("a", count));
+  await vi.advanceTimersByTimeAsync(2900);
+  expect(api.updatePreferences).toHaveBeenCalledTimes(100);
+  await vi.advanceTimersByTimeAsync(100);
+  await Promise.all(saves);
+  expect(api.updatePreferences).toHaveBeenCalledTimes(101);
+  expect(await manager.readSettingsForPlugin("a")).toBe(101);
+  const late = manager.writeSettingsForPlugin("a", 102);
+  await manager.removeInstalledPlugin("a");
+  await vi.advanceTimersByTimeAsync(3000);
+  await late;
+  expect(await manager.readSettingsForPlugin("a")).toBeNull();
 });
 
 test("a plugin reads what another device has stored meanwhile", async () => {

@@ -1,4 +1,5 @@
 import { ComputedMap, ReactiveStore, Signal } from "../../core/signals.ts";
+import { wait } from "../../core/utils.ts";
 import type { InstalledPlugin } from "../../core/wire.ts";
 import type { PreferencesProvider } from "../../dataLayer/preferencesProvider.ts";
 import { Permissions } from "../permissions/permissions.ts";
@@ -21,6 +22,8 @@ export class PluginPreferencesManager extends ReactiveStore {
   readonly #preferencesProvider: PreferencesProvider;
   /** By plugin; gone when its turn has come. */
   readonly #waitingSaves = new Map<string, WaitingSave>();
+  /** By plugin, when its latest saves were asked for */
+  readonly #saveTimes = new Map<string, number[]>();
 
   constructor(preferencesProvider: PreferencesProvider) {
     super("pluginPreferencesManager");
@@ -134,19 +137,35 @@ export class PluginPreferencesManager extends ReactiveStore {
       if (this.#waitingSaves.get(pluginId) === save) this.#waitingSaves.delete(pluginId);
     };
     this.#waitingSaves.set(pluginId, save);
-    save.end = this.#preferencesProvider
-      .changePreferences((preferences) => {
+    const write = () =>
+      this.#preferencesProvider.changePreferences((preferences) => {
         stopWaiting();
+        // Uninstalled meanwhile: nobody would ever clear this.
+        if (!findPlugin(preferences.getInstalledPlugins(), pluginId)) return preferences;
         const changed = preferences.setPluginSettings(pluginId, save.data);
         const size = changed.getPluginSettingsSize();
         if (size > MAX_SETTINGS_BYTES && size >= preferences.getPluginSettingsSize())
           throw new Error("The settings of all plugins together are too large");
         return changed;
-      })
-      .finally(stopWaiting);
+      });
+    const end = this.#hasSavedOften(pluginId) ? wait(SAVE_PAUSE_MS).then(write) : write();
+    save.end = end.finally(stopWaiting);
     return save.end;
   }
+
+  #hasSavedOften(pluginId: string): boolean {
+    const now = performance.now();
+    const isRecent = (time: number) => now - time < SAVES_WINDOW_MS;
+    const times = [...(this.#saveTimes.get(pluginId) ?? []).filter(isRecent), now];
+    this.#saveTimes.set(pluginId, times);
+    return times.length > SAVES_WITHOUT_PAUSE;
+  }
 }
+
+/** Servers count what an account asks, and would refuse the user's own changes after some minutes of endless saves. */
+const SAVES_WINDOW_MS = 300_000;
+const SAVES_WITHOUT_PAUSE = 100;
+const SAVE_PAUSE_MS = 3000;
 
 /** Servers refuse preferences of twice this size, also those that the user sets. */
 const MAX_SETTINGS_BYTES = 75_000;
