@@ -8,6 +8,7 @@ import { BSKY_LABELER_DID } from "../../core/config.ts";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import type { LabelerView } from "../../core/wire.ts";
 import { Preferences } from "../../dataLayer/preferences.ts";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { makeDataLayer } from "../../ui/testKit.ts";
 import { ReportService } from "./reportService.ts";
 
@@ -105,6 +106,13 @@ test("what was typed stays after a refused report and through other choices, and
       subject: { $type: "com.atproto.admin.defs#repoRef", did: "did:plc:a" },
     }),
   );
+});
+
+test("whoever has chosen a service that takes no reports is told to choose another one", async () => {
+  const { service } = setUp({ createModerationReport: vi.fn(() => Promise.reject(createRefusal(501))) });
+  service.openReportDialog(POST).catch(() => {});
+  await choose(/^Misleading/, "Spam", /Quiet Corner/, "Submit report");
+  await expect.element(page.getByText(/doesn't take reports. Choose another one/)).toBeVisible();
 });
 
 test("what was typed when a phone ended the page is there again, until the report is sent", async () => {

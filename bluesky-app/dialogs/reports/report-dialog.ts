@@ -6,7 +6,7 @@ import { resetScrollOnBlur } from "../../core/page/dialogHelpers.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import { keepUnsent, readUnsent } from "../../core/utils.ts";
 import type { LabelerView } from "../../core/wire.ts";
-import { explainWayOut } from "../../network/api.ts";
+import { explainWayOut, isNotOffered } from "../../network/api.ts";
 import { drawEach } from "../../ui/drawing/drawEach.ts";
 import { avatarTemplate } from "../../ui/people/avatar.ts";
 import { AskingSheet } from "../../ui/sheets/asking-sheet.ts";
@@ -275,7 +275,9 @@ export class ReportDialog extends AskingSheet {
     this.draw();
     const errorCallback = (error: unknown) => {
       this.isSaving = false;
-      this.#error = explainWayOut(error) ?? "Something went wrong. Please try again.";
+      this.#error = isNotOffered(error)
+        ? "This moderation service doesn't take reports. Choose another one."
+        : (explainWayOut(error) ?? "Something went wrong. Please try again.");
       this.draw();
       this.regainFocus(".primary-button");
     };

@@ -68,14 +68,14 @@ export function getServerMessage(error: unknown): string | null {
   return message.replace(/\W/g, "") === code ? null : message;
 }
 
-/** Servers of other makers have only some of the network's features. */
+/** Servers of other makers have only some of the network's features; so have those of feeds and labelers. */
 export const isNotOffered = (error: unknown): boolean =>
   error instanceof ApiError && (error.status === 501 || error.data?.error === "XRPCNotSupported");
 
 /** For a failure that tells the user nothing by itself: what to do before the next try, where that is known. */
 export function explainWayOut(error: unknown): string | null {
   if (error instanceof SignedOutError) return error.message;
-  if (isNotOffered(error)) return "Your server doesn't offer this.";
+  if (isNotOffered(error)) return "The server doesn't offer this.";
   return error instanceof ApiError && error.status === 429 ? explainLimit(error) : null;
 }
 
