@@ -13,6 +13,8 @@ export const logFeedFailure = (error: unknown) => console.error("[home] could no
 export class HomeFeeds {
   readonly #dataLayer: DataLayer;
   #isPreloading = false;
+  /** What is read in place of the selected feed while that one has no tab. */
+  #standIn: { uri: string; selectedUri: string } | null = null;
   /** Null until they are known. */
   readonly $items: Signal.Computed<readonly HydratedPinnedItem[] | null>;
   readonly $selectedItem: Signal.Computed<HydratedPinnedItem | null>;
@@ -41,6 +43,20 @@ export class HomeFeeds {
   getSelectedUri(): string {
     const { derived } = this.#dataLayer;
     return this.$selectedItem.get()?.uri ?? derived.$selectedFeedUri.get() ?? FOLLOWING_FEED_URI;
+  }
+
+  /** Before each drawing: whoever has begun to read a stand-in stays with it when the selected feed's tab comes. */
+  keepStandIn(): void {
+    const selectedUri = this.#dataLayer.derived.$selectedFeedUri.get();
+    const uri = this.$selectedItem.get()?.uri;
+    if (this.#standIn && uri === this.#standIn.selectedUri) {
+      this.#dataLayer.mutations.setSelectedFeedUri(this.#standIn.uri);
+    }
+    this.#standIn = uri && selectedUri && uri !== selectedUri ? { uri, selectedUri } : null;
+  }
+
+  forgetStandIn(): void {
+    this.#standIn = null;
   }
 
   /** What its maker's server sent with a post, and wants back with what is told of it. */

@@ -222,3 +222,25 @@ it("shows a feed that was chosen beside another page from its top, also when tha
   await frames(3);
   expect(window.scrollY).toBe(0);
 });
+
+it("leaves people with what they read instead when the tab of the selected feed comes late", async () => {
+  const getFeedGenerators = vi
+    .fn(async (uris: string[]) => uris.map((uri) => makeFeed(uri)))
+    .mockRejectedValueOnce(createRefusal(502));
+  const dataLayer = makeDataLayer(
+    {
+      getFeedGenerators,
+      getFollowingFeed: async () => ({ feed: [{ post: makePost("anna/1") }], cursor: null }),
+      getFeed: async () => ({ feed: [], cursor: null }),
+    },
+    { preferences: pinning("other") },
+  );
+  dataLayer.mutations.setSelectedFeedUri(feedUri("other"));
+  screen = await openScreen(homeView, { context: { dataLayer } });
+  const { root } = screen;
+  await vi.waitFor(() => expect(root.textContent).toContain("anna/1"));
+  await dataLayer.requests.tryAgain("loadPinnedItems");
+  await vi.waitFor(() => expect(root.querySelectorAll("[role=tab]")).toHaveLength(2));
+  await frames(3);
+  expect(root.querySelector("[role=tab][aria-selected=true]")?.textContent).toBe("Following");
+});

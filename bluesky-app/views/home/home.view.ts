@@ -44,6 +44,7 @@ export async function homeView({ root, layout, router, context }: ScreenCall): P
   );
   bindPageTitle(root, () => feeds.$selectedItem.get()?.displayName);
   pageEffect(root, () => {
+    feeds.keepStandIn();
     render(homeTemplate({ root, layout, context, feeds, drawnFeeds, tabs }), root);
     const items = feeds.$items.get();
     drawnFeeds.scheduleCompleteFeeds(items ?? [], feeds.getSelectedUri());
@@ -73,6 +74,7 @@ export async function homeView({ root, layout, router, context }: ScreenCall): P
   });
   onPageHide(root, () => {
     tabs.handlePageHide();
+    feeds.forgetStandIn();
     seenPosts?.disconnect();
     drawnFeeds.cancel();
   });
