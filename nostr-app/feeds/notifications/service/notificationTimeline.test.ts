@@ -6,7 +6,7 @@ import type { TimelineHandlers } from "../../../services/client/timelines/timeli
 import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
 import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
 import type { RelayList } from "../../../services/events/relayList.ts";
-import { createNotificationTimelineService, mergeWithStored } from "./notificationTimeline.ts";
+import { createNotificationTimelineService } from "./notificationTimeline.ts";
 
 const NOW = 1_000_000;
 const [ANNA, BERT, FRIEND] = ["a".repeat(64), "b".repeat(64), "f".repeat(64)] as const;
@@ -58,13 +58,28 @@ function setUp(stored: NostrEvent[] = []) {
 }
 
 test.each([
-  ["nothing stored", [5, 4], [], [5, 4]],
-  ["relays that sent nothing", [], [5, 4], [5, 4]],
-  ["older events without a gap", [9, 7], [7, 6, 3], [9, 7, 6, 3]],
-  ["older events below a possible gap", [9, 7], [5, 3], [9, 7]],
-  ["one that the relays have lost", [9, 7], [8, 5], [9, 8, 7, 5]],
-])("%s", (_, received, stored, merged) => {
-  expect(getTimes(mergeWithStored(createAll(...received), createAll(...stored)))).toEqual(merged);
+  ["nothing", [], [9, 7]],
+  ["older events without a gap", [7, 6, 3], [9, 7, 6, 3]],
+  ["one that the relays have lost", [8, 5], [9, 8, 7, 5]],
+])("what relays send joins what was stored: %s", async (_, stored, joined) => {
+  const { service, pages, answer, times } = setUp(createAll(...stored));
+  void service.start(ANNA);
+  await settle();
+  answer(...createAll(9, 7));
+  expect(times()).toEqual(joined);
+  expect(pages).toEqual([]);
+});
+
+test("whoever reads stored events keeps them when all that relays send is newer, and what may be missing between comes", async () => {
+  const { service, pages, answer, times } = setUp(createAll(4, 3));
+  void service.start(ANNA);
+  await settle();
+  answer(...createAll(9, 7));
+  expect(times()).toEqual([9, 7, 4, 3]);
+  pages[0]?.(createAll(5, 4, 3));
+  await settle();
+  expect(times()).toEqual([9, 7, 5, 4, 3]);
+  expect(pages).toHaveLength(1);
 });
 
 test("stored events show first; the account's own ones and those of next year never do", async () => {

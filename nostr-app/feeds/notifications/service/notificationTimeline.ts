@@ -12,18 +12,10 @@ const MAX_RELAYS = 5;
 /** More than a night brings. A relay with few notifications has some from years ago. */
 const MAX_PAGES_OF_GAP = 10;
 
-/**
- * Puts what was stored on an earlier visit behind and between what the relays sent, both newest first. Stored events
- * that all lie below the relays' ones are left to paging: something may be missing in between.
- */
-export function mergeWithStored(received: NostrEvent[], stored: NostrEvent[]): NostrEvent[] {
+/** Whether something may be missing between what the relays sent and what was stored on an earlier visit. */
+function areApart([newestStored]: NostrEvent[], received: NostrEvent[]): boolean {
   const oldest = received.at(-1);
-  if (!oldest) return stored;
-  const receivedIds = new Set(received.map(({ id }) => id));
-  const others = stored.filter(({ id }) => !receivedIds.has(id));
-  const newestOther = others[0];
-  if (!newestOther || newestOther.created_at < oldest.created_at - 1) return received;
-  return mergeTwoTimelines(received, others);
+  return !!oldest && !!newestStored && newestStored.created_at < oldest.created_at - 1;
 }
 
 export interface NotificationTimelineDeps {
@@ -143,7 +135,10 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
     }
 
     function handleFirstAnswer(answer: NostrEvent[], hasAnswer: boolean): void {
-      events = mergeWithStored(answer.filter(isWanted), events);
+      const received = answer.filter(isWanted);
+      const isGapPossible = areApart(events, received);
+      // Somebody may read the stored ones already.
+      events = mergeTwoTimelines(received, events);
       const oldest = answer.at(-1);
       if (oldest) until = oldest.created_at - 1;
       // Nobody could be asked: what paging then says is true, and it goes on when the network is back.
@@ -152,6 +147,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       onReceived(answer);
       setLoading(false);
       setEvents(events);
+      if (isGapPossible) void fillGaps();
     }
 
     /** Of a relay that was lost or silent: its events belong between those of the others. */
