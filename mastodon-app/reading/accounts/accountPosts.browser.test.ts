@@ -100,6 +100,14 @@ it.each([
   expect(tagged.value).toHaveLength(3);
 });
 
+it("posts are there also when the pinned ones can't be read", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  stubServer(({ url }) =>
+    url.searchParams.has("pinned") ? Response.json({}, { status: 500 }) : posts(3, 50),
+  );
+  expect((await create().fetchItems(true)).value).toHaveLength(3);
+});
+
 it("posts come with the account that stands above them, but don't wait for it for long", async () => {
   account = new Promise(() => {});
   vi.useFakeTimers();

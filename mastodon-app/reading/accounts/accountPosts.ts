@@ -73,7 +73,11 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
 
   async function fetchPinned(): Promise<StoredStatus[]> {
     if (isColumn || tagged || media) return [];
-    const pinned: readonly StoredStatus[] = await list({ pinned: true });
+    const pinned: readonly StoredStatus[] = await list({ pinned: true }).then(undefined, (error: unknown) => {
+      // The others are there all the same.
+      console.error(error);
+      return [];
+    });
     for (const post of pinned) keep(post);
     return pinned.map((post) => ({ ...post, _pinned: true }));
   }
