@@ -15,6 +15,15 @@ export function readPauseMs(headers: Headers): number {
   return Math.min(asked, LONGEST_PAUSE_MS);
 }
 
+/**
+ * By how much at least this device's clock is ahead of a server's, whose limits begin anew at a time that is still to come
+ * there
+ */
+export function readLeadMs(headers: Headers): number {
+  const reset = headers.get("X-RateLimit-Reset") ?? "";
+  return /^\d{4}-/.test(reset) ? Math.max(0, Date.now() - Date.parse(reset)) : 0;
+}
+
 export function noteRateLimit(host: string, headers: Headers): void {
   pausedUntilMs.set(host, Date.now() + readPauseMs(headers));
 }

@@ -109,6 +109,27 @@ it("the next catch-up also reaches what one that broke off has left out", async 
   await expect.element(choice).toBeVisible();
 });
 
+it("a device whose clock is a day ahead finds the posts of the last hour, and is set right without missing any", async () => {
+  const toISO = (ms: number) => new Date(ms).toISOString();
+  const serverTime = Date.now() - 86_400_000;
+  stubServer(({ url }) => {
+    if (!url.pathname.endsWith("/home")) return [];
+    const account = { id: "bob", acct: "bob", username: "bob", display_name: "" };
+    const post = { id: "9", created_at: toISO(serverTime - 600_000), account, content: "" };
+    return Response.json([post], { headers: { "X-RateLimit-Reset": toISO(serverTime + 200_000), Link: "" } });
+  });
+  expect((await fetchCatchupPosts(Date.now() - 3_600_000)).posts).toHaveLength(1);
+
+  await storeCatchup([createPost("ann")], null, serverTime);
+  await storeCatchup([createPost("ann")], null, Date.now() + 86_400_000);
+  location.hash = "#/catchup";
+  draw(<Catchup />);
+  await page.getByRole("slider").fill("13");
+  await expect
+    .element(page.getByText(`Until the last catch-up (${formatCatchupDate(serverTime)})`))
+    .toBeVisible();
+});
+
 it("a catch-up that failed is tried again for the same hours", async () => {
   await storeCatchup([createPost("ann")], null, Date.now() - 172_800_000);
   stubServer(({ url }) => (url.pathname.endsWith("/home") ? Response.json({}, { status: 502 }) : []));

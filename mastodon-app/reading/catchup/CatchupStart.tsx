@@ -70,9 +70,10 @@ export function CatchupStart({ reach, onChange, onStart }: CatchupStartProps) {
   useEffect(() => void load(), []);
 
   const isBeyond = step === BEYOND;
-  // One that broke off has left out posts, which are still to come.
-  const lastEnd = previous.find(({ isPartial }) => !isPartial)?.endAt;
   const now = Date.now();
+  // One that broke off has left out posts, which are still to come. One that ended later than now tells nothing: the clock was
+  // ahead then.
+  const lastEnd = previous.find(({ isPartial, endAt }) => !isPartial && endAt <= now)?.endAt;
   const overlaps = lastEnd !== undefined && !isBeyond && now - lastEnd < step * HOUR_MS;
   const canEndAtLast = isBeyond && lastEnd !== undefined;
 

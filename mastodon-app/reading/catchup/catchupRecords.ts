@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { PostPaginator } from "../../core/api/paginator.ts";
+import { readLeadMs } from "../../core/api/rateLimits.ts";
 import { isFiltered } from "../../core/content/filters.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
@@ -60,10 +61,13 @@ export async function fetchCatchupPosts(
 ): Promise<{ posts: readonly CatchupPost[]; error?: unknown }> {
   const { masto, instance } = clientApi();
   const withBoosts = supportsFeature("@pixelfed/home-include-reblogs") && { includeReblogs: true };
-  const pages = new PostPaginator<mastodon.v1.Status[], object>(masto.v1.timelines.home.list.$raw, {
-    limit: 40,
-    ...withBoosts,
-  });
+  let leadMs = 0;
+  async function readPage(params: object) {
+    const page = await masto.v1.timelines.home.list.$raw(params);
+    leadMs = readLeadMs(page.headers);
+    return page;
+  }
+  const pages = new PostPaginator<mastodon.v1.Status[], object>(readPage, { limit: 40, ...withBoosts });
   const gathered: CatchupPost[] = [];
   const seen = new Set<string>();
   let error: unknown;
@@ -72,7 +76,7 @@ export async function fetchCatchupPosts(
       const { done, value: page } = await pages.next();
       if (done || !page.length) break;
       await markFollowedTags(page, instance);
-      const { posts, isEnd } = choosePosts(page, startAt, instance);
+      const { posts, isEnd } = choosePosts(page, startAt && startAt - leadMs, instance);
       gathered.push(...takeUnseen(posts, seen));
       if (isEnd) break;
       await wait(PAUSE_MS);
