@@ -1,5 +1,6 @@
 import { MastoHttpError } from "masto";
 import { afterEach, expect, it, vi } from "vitest";
+import { getNewestAccount } from "./newestAccounts.ts";
 import { isRateLimited } from "./rateLimits.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
@@ -153,11 +154,10 @@ it("takes a post for a list of people for a private one, and no warning for an e
 it("counts nothing where a server leaves a count out of people whom it knows whole", async () => {
   const name = { id: "9", acct: "ann" };
   stubServer(() => ({ id: "1", account: { ...name, followers_count: 3 }, mentions: [name] }));
-  expect(await masto.v1.statuses.$select("1").fetch()).toEqual({
-    id: "1",
-    account: { ...name, followersCount: 3, followingCount: 0, statusesCount: 0, note: "" },
-    mentions: [name],
-  });
+  const account = { ...name, followersCount: 3, followingCount: 0, statusesCount: 0, note: "" };
+  const post = await masto.v1.statuses.$select("1").fetch();
+  expect(post).toEqual({ id: "1", account, mentions: [name] });
+  expect(getNewestAccount({ ...post.account, displayName: "Before" }, "a.example")).toEqual(account);
 });
 
 it.each([

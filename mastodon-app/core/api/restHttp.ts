@@ -63,8 +63,8 @@ function renameMembers(value: unknown, server: string): unknown {
     // To set this one would change what the object is.
     if (name !== "__proto__") renamed[getMemberName(name)] = renameMembers(value[name], server);
   }
-  if ("acct" in renamed) noteAccount(server, renamed);
   amendRecord(renamed);
+  if ("acct" in renamed) noteAccount(server, renamed);
   return renamed;
 }
 
