@@ -24,15 +24,16 @@ afterEach(() => {
 });
 
 const SLASH = { key: "/", code: "Slash" };
-/** The same key in Ukrainian */
-const DOT = { key: ".", code: "Slash" };
+/** The same key in German */
+const DASH = { key: "-", code: "Slash" };
 
 it.each([
   ["#/", SLASH, true],
-  ["#/", DOT, true],
-  ["#/", { ...DOT, ctrlKey: true }, false],
+  ["#/", DASH, true],
+  ["#/", { key: ".", code: "Slash" }, false],
+  ["#/", { ...DASH, ctrlKey: true }, false],
   ["#/search", SLASH, true],
-  ["#/search", DOT, false],
+  ["#/search", DASH, false],
   ["#/yip", SLASH, false],
   ["#/yip?year=2025", SLASH, false],
   ["#/a.example/t/yippee", SLASH, true],

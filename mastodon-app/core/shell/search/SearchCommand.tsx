@@ -53,7 +53,8 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
     // That page has a search of its own under the same key.
     if (key === "?" || hasOwnSearch) return;
     const isPlaceFree = pathname !== "/search" && !isSheetOpen() && !isModified(event);
-    if (key !== "/" && !(code === "Slash" && isPlaceFree)) return;
+    // A full stop there means what it does everywhere.
+    if (key !== "/" && !(code === "Slash" && key !== "." && isPlaceFree)) return;
     event.preventDefault();
     setOpen(true);
     setTimeout(() => {
