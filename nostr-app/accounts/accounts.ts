@@ -47,7 +47,7 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
   const session = createAccountSession({
     storage,
     onChange: handleChange,
-    publishFirstLists: createFirstLists({ client, updates: lists.updates }),
+    publishFirstLists: createFirstLists({ storage, updates: lists.updates }),
   });
   const publishing = createPublishing({
     client,

@@ -59,7 +59,8 @@ test("a new account is registered once, however often its login fails, and gets 
   await getButton("Create account").click();
   await expect.element(page.getByText("Central server registration failed")).toBeVisible();
   await expect.element(getButton("Generate new key")).toBeEnabled();
-  finishLogin.mockImplementation(async (_central, _token, _creation, onProgress) => {
+  finishLogin.mockImplementation(async (_central, _token, creation, onProgress) => {
+    if (creation?.secretKey) bunker.adopt(creation.secretKey);
     onProgress("loggingIn");
     return login;
   });

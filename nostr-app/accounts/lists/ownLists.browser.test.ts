@@ -184,20 +184,27 @@ test("a new account has its first lists at once, whatever the relays say", async
   });
 });
 
-test("the first lists of somebody whose line was gone reach the relays once it is back", async () => {
-  const relay = getTestRelay("lists-first-later");
-  await relay.behave({ refusesConnections: true });
-  const { nsec, pubkey } = createOwner();
-  const { actions, lists } = await startTestAccounts({ relays: [relay] });
-  await actions.nsecLogin(nsec, undefined, true);
-  await eventually(() => expect(lists.get().relayList).not.toBeNull());
-  await relay.behave({ refusesConnections: false });
-  window.dispatchEvent(new Event("online"));
-  await eventually(async () => {
-    const stored = await relay.stored({ authors: [pubkey] });
-    expect(stored.map(({ kind }) => kind).sort()).toEqual([10000, 10002, 3]);
-  });
-});
+test.each(["once it is back", "at a later start"])(
+  "the first lists of somebody whose line was gone reach the relays %s",
+  async (moment) => {
+    const relay = getTestRelay(`lists-first-later-${moment.length}`);
+    await relay.behave({ refusesConnections: true });
+    const { nsec, pubkey } = createOwner();
+    const { actions, lists } = await startTestAccounts({ relays: [relay] });
+    await actions.nsecLogin(nsec, undefined, true);
+    await eventually(() => expect(lists.get().relayList).not.toBeNull());
+    if (moment === "at a later start") {
+      await actions.nsecLogin(createOwner().nsec);
+      await relay.behave({ refusesConnections: false });
+      await actions.nsecLogin(nsec);
+    } else await relay.behave({ refusesConnections: false });
+    await eventually(async () => {
+      window.dispatchEvent(new Event("online"));
+      const stored = await relay.stored({ authors: [pubkey] });
+      expect(stored.map(({ kind }) => kind).sort()).toEqual([10000, 10002, 3]);
+    });
+  },
+);
 
 test.each([
   ["a relay that the account writes to from now on", "moved", false, false],
@@ -224,7 +231,7 @@ test.each([
   await actions.updateRelayListEvent(relayList);
   await eventually(async () => {
     const stored = await taken.stored({ authors: [pubkey] });
-    expect(stored.map(({ kind }) => kind).sort()).toEqual(lists.map(({ kind }) => kind).sort());
+    expect(stored.map(({ id }) => id).sort()).toEqual([relayList, ...lists].map(({ id }) => id).sort());
   });
 });
 
@@ -236,7 +243,8 @@ test("lists that a new relay could not take go along the next time that the acco
   const { actions, database, storage } = await startTestAccounts({ relays: [left] });
   await database.putReplaceableEvent(bookmarks);
   await actions.nsecLogin(nsec);
-  const saving = actions.updateRelayListEvent(sign(10002, NOW, { tags: [["r", taken.url]] }));
+  const relayList = sign(10002, NOW, { tags: [["r", taken.url]] });
+  const saving = actions.updateRelayListEvent(relayList);
   await eventually(async () => {
     const sent = (await taken.seen()).map(({ message }) => Object(message[1]).id);
     expect(sent).toContain(bookmarks.id);
@@ -246,7 +254,7 @@ test("lists that a new relay could not take go along the next time that the acco
   await taken.behave({ refusesEvents: null });
   await actions.nsecLogin(nsec);
   await eventually(async () => {
-    expect(await taken.stored({ authors: [pubkey] })).toEqual([bookmarks]);
+    expect(await taken.stored({ authors: [pubkey] })).toEqual([relayList, bookmarks]);
     expect(storage.getRelaysAwaitingLists(pubkey)).toEqual([]);
   });
 });

@@ -63,6 +63,7 @@ const FIELD_BY_KIND = {
 
 /** Lists of the account that show elsewhere. */
 const OTHER_KINDS = [
+  RelayListKind,
   AdditionalKind.BLOSSOM_SERVER_LIST,
   AdditionalKind.DM_RELAYS,
   AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT,
@@ -302,7 +303,8 @@ export function createOwnLists({ client, database, storage, channel }: OwnListsD
     const take = () => takeLeftListsAlong(pubkey, taken, signal);
     for (let waitMs = RETRY_AFTER_MS; waitMs < KNOWN_FOR_MS && !signal.aborted; waitMs *= 2) {
       if (await runInTurn(`take lists along ${pubkey}`, take)) return;
-      await untilOnline(waitMs, signal);
+      do await untilOnline(waitMs, signal);
+      while (!navigator.onLine && !signal.aborted);
     }
   }
 

@@ -21,7 +21,7 @@ export async function createTestBunker(relayUrl: string, accountKey: Uint8Array 
   const signerKey = generateSecretKey();
   const pubkey = getPublicKey(signerKey);
   const account = new NsecSigner();
-  const accountPubkey = account.login(accountKey);
+  let accountPubkey = account.login(accountKey);
   // Browsers put off connections while many others fail, as they do in the tests beside this one.
   const pool = new SimplePool();
   pool.maxWaitForConnection = 20_000;
@@ -59,7 +59,13 @@ export async function createTestBunker(relayUrl: string, accountKey: Uint8Array 
 
   const bunker = {
     pubkey,
-    accountPubkey,
+    get accountPubkey() {
+      return accountPubkey;
+    },
+    /** From now on it signs for this account. */
+    adopt: (key: Uint8Array) => {
+      accountPubkey = account.login(key);
+    },
     url: `bunker://${pubkey}?relay=${encodeURIComponent(relayUrl)}&secret=open`,
     /** The methods that were asked for. */
     requests: [] as string[],
