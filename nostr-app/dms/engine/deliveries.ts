@@ -31,6 +31,8 @@ const SMALL_RUMOR_LENGTH = 4000;
 export interface Delivery {
   recipient: string;
   relayUrls: string[];
+  /** Where the account's other devices look. The recipient doesn't wait for that. */
+  ownRelayUrls: Promise<string[]>;
   wrapped: WrappedMessage;
 }
 
@@ -110,27 +112,24 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
   }
 
   async function publishOwnCopy(
-    { senderPubkey, wrapped }: Pick<DmMessage, "senderPubkey" | "wrapped">,
+    { ownRelayUrls, wrapped }: Pick<Delivery, "ownRelayUrls" | "wrapped">,
     signer: EventSigner | undefined,
   ): Promise<boolean> {
-    const relayUrls = await client.fetchDmRelays(senderPubkey);
-    if (relayUrls.length === 0 || !wrapped) return true;
+    const relayUrls = await ownRelayUrls;
+    if (relayUrls.length === 0) return true;
     return publishGiftWraps(relayUrls, wrapped.selfGiftWraps, signer, false);
   }
   const ownCopies = createOwnCopies({
     ...engine,
     forgetWrapped: saved.forgetWrapped,
-    publish: publishOwnCopy,
+    publish: async ({ senderPubkey, wrapped }, signer) =>
+      !wrapped || publishOwnCopy({ ownRelayUrls: client.fetchDmRelays(senderPubkey), wrapped }, signer),
   });
 
   /** Gives whether the account's other devices get it, too. */
-  async function publishToBoth(
-    senderPubkey: string,
-    { relayUrls, wrapped }: Delivery,
-    signer: EventSigner | undefined,
-  ): Promise<boolean> {
-    const sending = publishGiftWraps(relayUrls, wrapped.recipientGiftWraps, signer, true);
-    const copying = publishOwnCopy({ senderPubkey, wrapped }, signer);
+  async function publishToBoth(delivery: Delivery, signer: EventSigner | undefined): Promise<boolean> {
+    const sending = publishGiftWraps(delivery.relayUrls, delivery.wrapped.recipientGiftWraps, signer, true);
+    const copying = publishOwnCopy(delivery, signer);
     // What is called failed may be deleted or written anew: nothing of it is on its way any more then.
     await Promise.allSettled([sending, copying]);
     await sending;
@@ -171,13 +170,21 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
     const asking = Promise.all([recipient, senderPubkey].map((pubkey) => refresh(pubkey, pauseMs)));
     await withTimeLimit(asking, ANSWER_TIMEOUT_MS).catch(() => {});
     const wrapped = (await findWrapped(message, recipient)) ?? (await wrap(message, recipient, signer));
-    const delivery = { recipient, relayUrls: await client.fetchDmRelays(recipient), wrapped };
-    const hasOwnCopy = await publishToBoth(senderPubkey, delivery, signer);
+    const relayUrls = await client.fetchDmRelays(recipient);
+    const delivery = { recipient, relayUrls, ownRelayUrls: client.fetchDmRelays(senderPubkey), wrapped };
+    const hasOwnCopy = await publishToBoth(delivery, signer);
     pendingPublishData.delete(id);
     await saved.persistSendState(id);
     if (hasOwnCopy) await saved.forgetWrapped(id);
     else void ownCopies.addLater(id);
     return delivery;
+  }
+
+  /** The slowest relays may tell only later that somebody gets messages elsewhere. */
+  async function isStillAt(relayUrls: string[], pubkey: string): Promise<boolean> {
+    await client.awaitLateAnswers(pubkey);
+    const newestUrls = await client.fetchDmRelays(pubkey, false);
+    return newestUrls.every((url) => relayUrls.includes(url));
   }
 
   /** Fails when none of the recipient's relays takes so much, as far as they tell. */
@@ -207,25 +214,30 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
       await getRecipientKey(recipient);
     },
 
-    /** Resolves once a relay could tell where the recipient gets messages; gives up when the account is left. */
-    async untilPlaceKnown({ senderPubkey }: DmMessage, { recipient }: Delivery): Promise<void> {
-      let isKnown = await refresh(recipient);
-      for (let waitMs = retryAfterMs; !isKnown && waitMs < WRAPS_LAST_MS; waitMs *= 2) {
+    /** Resolves once relays could tell where both sides get messages; gives up when the account is left. */
+    async untilPlacesKnown({ senderPubkey }: DmMessage, { recipient }: Delivery): Promise<void> {
+      const ask = async (pauseMs?: number) => {
+        const answers = await Promise.all([recipient, senderPubkey].map((side) => refresh(side, pauseMs)));
+        return answers.every(Boolean);
+      };
+      let areKnown = await ask();
+      for (let waitMs = retryAfterMs; !areKnown && waitMs < WRAPS_LAST_MS; waitMs *= 2) {
         await untilOnline(waitMs);
         if (state.account !== senderPubkey) return;
-        isKnown = await refresh(recipient, 0);
+        areKnown = await ask(0);
       }
     },
 
     /**
-     * The slowest relays may tell only later that the recipient had another key or other relays. Gives whether the message
-     * must go out once more, and gets it ready for that.
+     * Gives whether the message must go out once more, because the recipient had another key by then or one of both sides
+     * other relays, and gets it ready for that.
      */
-    async hasMissed(message: DmMessage, { recipient, relayUrls, wrapped }: Delivery): Promise<boolean> {
-      await client.awaitLateAnswers(recipient);
-      const newestUrls = await client.fetchDmRelays(recipient, false);
-      const isAtHome = newestUrls.every((url) => relayUrls.includes(url));
-      if (isAtHome && (await findWrapped({ ...message, wrapped }, recipient))) return false;
+    async hasMissed(message: DmMessage, delivery: Delivery): Promise<boolean> {
+      const { recipient, relayUrls, ownRelayUrls, wrapped } = delivery;
+      const areAtHome =
+        (await isStillAt(relayUrls, recipient)) &&
+        (await isStillAt(await ownRelayUrls, message.senderPubkey));
+      if (areAtHome && (await findWrapped({ ...message, wrapped }, recipient))) return false;
       pendingPublishData.set(message.id, wrapped);
       await saved.persistSendState(message.id, "sending");
       return true;

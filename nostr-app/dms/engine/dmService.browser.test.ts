@@ -351,28 +351,32 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(findWraps, { timeout: 15_000 }).toHaveLength(2);
   });
 
-  test("a friend who has moved gets what was written while no relay could tell that", async () => {
-    const [home, knowing, next] = ["home", "knowing", "next"].map((name) =>
-      getTestRelay(`dm-untold-${name}`),
-    );
-    if (!home || !knowing || !next) throw new Error("Three relays are needed");
-    const ada = await startReadyDevice([home], [home, knowing]);
-    const bo = await startReadyDevice([home], [home, knowing]);
-    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
-    await expect.poll(() => bo.readTexts(ada)).toEqual(["one"]);
-    bo.dms.destroy();
-    const created_at = Math.floor(Date.now() / 1000) + 1;
-    await knowing.publish(bo.person.sign({ kind: 10050, tags: [["relay", next.url]], created_at }));
-    await knowing.behave({ refusesConnections: true });
-    await knowing.drop();
-    await home.behave({ servedKinds: [1059] });
-    const now = Date.now;
-    vi.spyOn(Date, "now").mockImplementation(() => now() + 11_000);
-    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
-    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sent");
-    await knowing.behave({ refusesConnections: false });
-    await expect.poll(() => next.stored({ kinds: [1059] }), { timeout: 15_000 }).toHaveLength(2);
-  });
+  test.each(["a friend", "the account's other device"])(
+    "%s that has moved gets what was written while no relay could tell that",
+    async (who) => {
+      const [home, knowing, next] = ["home", "knowing", "next"].map((name) =>
+        getTestRelay(`dm-untold-${name}-${who.length}`),
+      );
+      if (!home || !knowing || !next) throw new Error("Three relays are needed");
+      const ada = await startReadyDevice([home], [home, knowing]);
+      const bo = await startReadyDevice([home], [home, knowing]);
+      await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
+      await expect.poll(() => bo.readTexts(ada)).toEqual(["one"]);
+      bo.dms.destroy();
+      const created_at = Math.floor(Date.now() / 1000) + 1;
+      const { person } = who === "a friend" ? bo : ada;
+      await knowing.publish(person.sign({ kind: 10050, tags: [["relay", next.url]], created_at }));
+      await knowing.behave({ refusesConnections: true });
+      await knowing.drop();
+      await home.behave({ servedKinds: [1059] });
+      const now = Date.now;
+      vi.spyOn(Date, "now").mockImplementation(() => now() + 11_000);
+      const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
+      await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sent");
+      await knowing.behave({ refusesConnections: false });
+      await expect.poll(() => next.stored({ kinds: [1059] }), { timeout: 15_000 }).toHaveLength(2);
+    },
+  );
 
   test("what is written goes to the account's other device, too, which has just moved to another relay", async () => {
     const [home, next] = [getTestRelay("dm-copy-home"), getTestRelay("dm-copy-next")];

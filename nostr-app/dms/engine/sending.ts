@@ -140,7 +140,7 @@ export function createSending(deps: SendingDeps) {
 
   async function sendOnceMore(message: DmMessage, delivery: Delivery): Promise<void> {
     try {
-      await deliveries.untilPlaceKnown(message, delivery);
+      await deliveries.untilPlacesKnown(message, delivery);
       const isMissed = await deliveries.hasMissed(message, delivery);
       // Whoever has changed to another account sends it with the next start of this one.
       if (isMissed && state.account === message.senderPubkey) await deliverMessage(message);
