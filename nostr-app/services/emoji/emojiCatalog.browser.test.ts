@@ -8,7 +8,8 @@ test("emoji are found by their names in the language of the interface, and by th
   onTestFinished(() => setLanguage("en"));
   expect(await find("regenbogen")).toEqual([]);
   setLanguage("de");
-  expect((await find("regenbogen"))[0]).toBe("🌈");
+  // English names serve until the others have come.
+  await expect.poll(async () => (await find("regenbogen"))[0]).toBe("🌈");
   expect((await find("rainbow"))[0]).toBe("🌈");
   const found = await find("regen");
   expect(new Set(found).size).toBe(found.length);

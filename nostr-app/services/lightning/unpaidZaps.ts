@@ -37,12 +37,12 @@ function isExpiredFor(seconds: number, { pr }: ZapInvoice): boolean {
 /** Nobody can pay it any more. */
 export const isExpired = (invoice: ZapInvoice): boolean => isExpiredFor(0, invoice);
 
+export type UnpaidZaps = ReturnType<typeof createUnpaidZaps>;
+
 /**
  * Invoices of zaps whose outcome is not known, by what was to be zapped. An invoice can be paid only once, so whoever
  * tries the same zap again with the same invoice never pays twice.
  */
-export type UnpaidZaps = ReturnType<typeof createUnpaidZaps>;
-
 export function createUnpaidZaps(device: DeviceStore) {
   function read(): [key: string, invoice: ZapInvoice][] {
     const stored = parseJson(device.read(STORAGE_KEY));
