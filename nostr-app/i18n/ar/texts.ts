@@ -1275,4 +1275,6 @@ export const ARABIC: MessageCatalogue = {
   "No camera found": "لم يُعثر على كاميرا",
   "subscription closed before connection was established.": "لم يستجب الموقّع في الوقت المحدد",
   "sign event failed": "فشل التوقيع",
+  "Failed to fetch Corvane translation account": "فشل جلب حساب ترجمة Corvane",
+  "Failed to regenerate Corvane translation API key": "فشلت إعادة تعيين مفتاح API لترجمة Corvane",
 };

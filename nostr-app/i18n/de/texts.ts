@@ -1290,4 +1290,8 @@ export const GERMAN: MessageCatalogue = {
   "No camera found": "Keine Kamera gefunden",
   "subscription closed before connection was established.": "Der Signer hat nicht rechtzeitig geantwortet",
   "sign event failed": "Signieren fehlgeschlagen",
+  "Failed to fetch Corvane translation account":
+    "Das Corvane-Übersetzungskonto konnte nicht abgerufen werden",
+  "Failed to regenerate Corvane translation API key":
+    "Der API-Schlüssel für die Corvane-Übersetzung konnte nicht zurückgesetzt werden",
 };

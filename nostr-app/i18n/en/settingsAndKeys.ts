@@ -457,4 +457,6 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "No camera found",
   "subscription closed before connection was established.",
   "sign event failed",
+  "Failed to fetch Corvane translation account",
+  "Failed to regenerate Corvane translation API key",
 ];

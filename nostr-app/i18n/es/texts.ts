@@ -1285,4 +1285,7 @@ export const SPANISH: MessageCatalogue = {
   "No camera found": "No se encontró ninguna cámara",
   "subscription closed before connection was established.": "El firmante no respondió a tiempo",
   "sign event failed": "Error al firmar",
+  "Failed to fetch Corvane translation account": "Error al obtener la cuenta de traducción de Corvane",
+  "Failed to regenerate Corvane translation API key":
+    "Error al restablecer la clave API de traducción de Corvane",
 };

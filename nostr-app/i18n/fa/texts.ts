@@ -1280,4 +1280,6 @@ export const PERSIAN: MessageCatalogue = {
   "No camera found": "دوربینی پیدا نشد",
   "subscription closed before connection was established.": "امضاکننده به\u200cموقع پاسخ نداد",
   "sign event failed": "امضا ناموفق بود",
+  "Failed to fetch Corvane translation account": "دریافت حساب ترجمه Corvane ناموفق بود",
+  "Failed to regenerate Corvane translation API key": "بازنشانی کلید API ترجمه Corvane ناموفق بود",
 };

@@ -1291,4 +1291,7 @@ export const FRENCH: MessageCatalogue = {
   "No camera found": "Aucune caméra trouvée",
   "subscription closed before connection was established.": "Le signataire n'a pas répondu à temps",
   "sign event failed": "Échec de la signature",
+  "Failed to fetch Corvane translation account": "Échec de l'obtention du compte de traduction Corvane",
+  "Failed to regenerate Corvane translation API key":
+    "Échec de la réinitialisation de la clé API de traduction Corvane",
 };

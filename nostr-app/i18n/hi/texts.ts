@@ -1258,4 +1258,6 @@ export const HINDI: MessageCatalogue = {
   "No camera found": "कोई कैमरा नहीं मिला",
   "subscription closed before connection was established.": "साइनर ने समय पर जवाब नहीं दिया",
   "sign event failed": "हस्ताक्षर करना विफल रहा",
+  "Failed to fetch Corvane translation account": "Corvane अनुवाद अकाउंट पाना विफल रहा",
+  "Failed to regenerate Corvane translation API key": "Corvane अनुवाद की API की रीसेट करना विफल रहा",
 };

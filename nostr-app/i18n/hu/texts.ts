@@ -1277,4 +1277,6 @@ export const HUNGARIAN: MessageCatalogue = {
   "No camera found": "Nem található kamera",
   "subscription closed before connection was established.": "Az aláíró nem válaszolt időben",
   "sign event failed": "Nem sikerült az aláírás",
+  "Failed to fetch Corvane translation account": "Nem sikerült lekérni a Corvane fordítói fiókot",
+  "Failed to regenerate Corvane translation API key": "Nem sikerült kicserélni a Corvane fordító API-kulcsát",
 };

@@ -1289,4 +1289,7 @@ export const ITALIAN: MessageCatalogue = {
   "No camera found": "Nessuna fotocamera trovata",
   "subscription closed before connection was established.": "Il firmatario non ha risposto in tempo",
   "sign event failed": "Firma non riuscita",
+  "Failed to fetch Corvane translation account": "Impossibile ottenere l'account di traduzione Corvane",
+  "Failed to regenerate Corvane translation API key":
+    "Impossibile reimpostare la chiave API di traduzione Corvane",
 };

@@ -1273,4 +1273,6 @@ export const JAPANESE: MessageCatalogue = {
   "No camera found": "カメラが見つかりません",
   "subscription closed before connection was established.": "署名者が時間内に応答しませんでした",
   "sign event failed": "署名に失敗しました",
+  "Failed to fetch Corvane translation account": "Corvane翻訳アカウントを取得できませんでした",
+  "Failed to regenerate Corvane translation API key": "Corvane翻訳のAPIキーをリセットできませんでした",
 };

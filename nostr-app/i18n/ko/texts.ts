@@ -1267,4 +1267,6 @@ export const KOREAN: MessageCatalogue = {
   "No camera found": "카메라를 찾을 수 없음",
   "subscription closed before connection was established.": "서명 도구가 제시간에 응답하지 않았습니다",
   "sign event failed": "서명 실패",
+  "Failed to fetch Corvane translation account": "Corvane 번역 계정 불러오기 실패",
+  "Failed to regenerate Corvane translation API key": "Corvane 번역 API 키 재설정 실패",
 };

@@ -1286,4 +1286,6 @@ export const POLISH: MessageCatalogue = {
   "subscription closed before connection was established.":
     "Aplikacja do podpisywania nie odpowiedziała na czas",
   "sign event failed": "Nie udało się podpisać",
+  "Failed to fetch Corvane translation account": "Nie udało się pobrać konta tłumaczeń Corvane",
+  "Failed to regenerate Corvane translation API key": "Nie udało się zresetować klucza API tłumaczeń Corvane",
 };

@@ -1280,4 +1280,7 @@ export const BRAZILIAN: MessageCatalogue = {
   "No camera found": "Nenhuma câmera encontrada",
   "subscription closed before connection was established.": "O assinador não respondeu a tempo",
   "sign event failed": "Falha ao assinar",
+  "Failed to fetch Corvane translation account": "Falha ao obter a conta de tradução do Corvane",
+  "Failed to regenerate Corvane translation API key":
+    "Falha ao redefinir a chave de API de tradução do Corvane",
 };

@@ -1285,4 +1285,6 @@ export const PORTUGUESE: MessageCatalogue = {
   "No camera found": "Nenhuma câmara encontrada",
   "subscription closed before connection was established.": "O assinador não respondeu a tempo",
   "sign event failed": "Falha ao assinar",
+  "Failed to fetch Corvane translation account": "Falha ao obter a conta de tradução do Corvane",
+  "Failed to regenerate Corvane translation API key": "Falha ao repor a chave de API de tradução do Corvane",
 };

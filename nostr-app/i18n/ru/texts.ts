@@ -1286,4 +1286,6 @@ export const RUSSIAN: MessageCatalogue = {
   "No camera found": "Камера не найдена",
   "subscription closed before connection was established.": "Приложение для подписи не ответило вовремя",
   "sign event failed": "Не удалось подписать",
+  "Failed to fetch Corvane translation account": "Не удалось получить аккаунт перевода Corvane",
+  "Failed to regenerate Corvane translation API key": "Не удалось сбросить API-ключ перевода Corvane",
 };

@@ -1243,4 +1243,6 @@ export const THAI: MessageCatalogue = {
   "No camera found": "ไม่พบกล้อง",
   "subscription closed before connection was established.": "ตัวลงนามไม่ตอบกลับภายในเวลาที่กำหนด",
   "sign event failed": "ลงนามไม่สำเร็จ",
+  "Failed to fetch Corvane translation account": "ดึงข้อมูลบัญชีการแปลของ Corvane ไม่สำเร็จ",
+  "Failed to regenerate Corvane translation API key": "รีเซ็ต API key การแปลของ Corvane ไม่สำเร็จ",
 };

@@ -1273,4 +1273,6 @@ export const TURKISH: MessageCatalogue = {
   "No camera found": "Kamera bulunamadı",
   "subscription closed before connection was established.": "İmzalayıcı zamanında yanıt vermedi",
   "sign event failed": "İmzalanamadı",
+  "Failed to fetch Corvane translation account": "Corvane çeviri hesabı alınamadı",
+  "Failed to regenerate Corvane translation API key": "Corvane çeviri API anahtarı sıfırlanamadı",
 };

@@ -1239,4 +1239,6 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "No camera found": "找不到相機",
   "subscription closed before connection was established.": "簽名器未及時回應",
   "sign event failed": "簽名失敗",
+  "Failed to fetch Corvane translation account": "取得 Corvane 翻譯帳戶失敗",
+  "Failed to regenerate Corvane translation API key": "重設 Corvane 翻譯 API key 失敗",
 };

@@ -1239,4 +1239,6 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "No camera found": "未找到摄像头",
   "subscription closed before connection was established.": "签名器未及时响应",
   "sign event failed": "签名失败",
+  "Failed to fetch Corvane translation account": "获取 Corvane 翻译账户失败",
+  "Failed to regenerate Corvane translation API key": "重置 Corvane 翻译 API key 失败",
 };

@@ -65,7 +65,7 @@ export function createCorvaneTranslateService({ signHttpAuth }: CorvaneTranslate
       pubkey,
       method: "GET",
       path: ACCOUNT_PATH,
-      failure: "Something went wrong",
+      failure: lookupMessage("Something went wrong"),
       ...(!isKnown && {
         authorization: await signHttpAuth(url, "GET", "Auth to get Corvane translation service account"),
       }),
@@ -91,7 +91,7 @@ export function createCorvaneTranslateService({ signHttpAuth }: CorvaneTranslate
 
     async regenerateApiKey(): Promise<string> {
       const pubkey = getPayer();
-      const failure = "Failed to regenerate API key";
+      const failure = lookupMessage("Something went wrong");
       const path = "/v1/translation/regenerate-api-key";
       const apiKey = readText(await send({ pubkey, method: "POST", path, failure }), "api_key");
       if (!apiKey) throw new Error(failure);

@@ -1,9 +1,12 @@
 import "../../../ui/tokens.css";
 import "../../../ui/base.css";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { addCatalogue, setLanguage } from "../../../i18n/catalogues.ts";
+import { catalogueLoaders } from "../../../i18n/uiLanguages.ts";
 import { createTestProviders } from "../../../providers/testProviders.tsx";
+import { toast } from "../../../providers/toast.ts";
 import { corvaneTranslateService } from "../../../services/singletons.ts";
 import type { TranslationAccount } from "../../../services/translation/corvaneTranslateService.ts";
 import { CorvaneTranslateAccountPanel } from "./CorvaneTranslateAccountPanel.tsx";
@@ -62,9 +65,14 @@ test("a key that was reset is hidden again, and its question closes", async () =
 
 test("a balance that could not be asked for comes once the network is back", async () => {
   const ask = vi.spyOn(corvaneTranslateService, "getAccount").mockRejectedValueOnce(new Error("Offline"));
+  const showError = vi.spyOn(toast, "error").mockReturnValue(0);
+  addCatalogue("de", (await catalogueLoaders.de?.()) ?? {});
+  setLanguage("de");
+  onTestFinished(() => setLanguage("en"));
   const logIn = await draw();
   logIn(ada);
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  await expect.poll(() => showError.mock.calls[0]?.[0]).toMatch(/konnte nicht abgerufen werden: Offline$/);
+  setLanguage("en");
   await expect.element(page.getByText("… characters")).toBeVisible();
   ask.mockResolvedValue(createAccount(ada, 333));
   window.dispatchEvent(new Event("online"));

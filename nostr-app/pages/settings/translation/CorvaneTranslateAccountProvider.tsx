@@ -1,9 +1,10 @@
 import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
+import { lookupMessage } from "../../../i18n/lookupMessage.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useTranslation } from "../../../providers/contexts/TranslationContext.ts";
 import { useProvided } from "../../../providers/contexts/useProvided.ts";
 import { useLatest } from "../../../providers/hooks/useLatest.ts";
-import { toast } from "../../../providers/toast.ts";
+import { showFailure } from "../../../providers/showFailure.ts";
 import type { TranslationAccount } from "../../../services/translation/corvaneTranslateService.ts";
 import { listenOnline } from "../../../services/util/online.ts";
 
@@ -36,14 +37,14 @@ export function CorvaneTranslateAccountProvider({ children }: { children: ReactN
 
   const actions = useMemo(() => {
     /** An answer for an account that is no longer current is dropped, and so is its failure. */
-    async function ask(whatFailed: string, otherwise: string, work: () => Promise<void>): Promise<void> {
+    async function ask(whatFailed: string, work: () => Promise<void>): Promise<void> {
       const asked = getCurrent().pubkey;
       try {
         await work();
       } catch (error) {
         if (getCurrent().pubkey !== asked) return;
         setFound(null);
-        toast.error(`${whatFailed}: ${(error instanceof Error && error.message) || otherwise}`);
+        showFailure(whatFailed, error);
       }
     }
     async function fetchAccount(): Promise<void> {
@@ -51,27 +52,18 @@ export function CorvaneTranslateAccountProvider({ children }: { children: ReactN
       if (answer?.pubkey === getCurrent().pubkey) setFound(answer);
     }
     return {
-      getAccount: () =>
-        ask(
-          "Failed to fetch Corvane translation account",
-          "An error occurred while fetching the account",
-          fetchAccount,
-        ),
+      getAccount: () => ask(lookupMessage("Failed to fetch Corvane translation account"), fetchAccount),
       regenerateApiKey: () =>
-        ask(
-          "Failed to regenerate Corvane translation API key",
-          "An error occurred while regenerating the API key",
-          async () => {
-            const { pubkey: owner, account: held } = getCurrent();
-            if (!held) await fetchAccount();
-            // Another account keeps its key.
-            if (getCurrent().pubkey !== owner) return;
-            const apiKey = await getCurrent().regenerateApiKey();
-            if (apiKey) {
-              setFound((known) => (known?.pubkey === owner ? { ...known, api_key: apiKey } : known));
-            }
-          },
-        ),
+        ask(lookupMessage("Failed to regenerate Corvane translation API key"), async () => {
+          const { pubkey: owner, account: held } = getCurrent();
+          if (!held) await fetchAccount();
+          // Another account keeps its key.
+          if (getCurrent().pubkey !== owner) return;
+          const apiKey = await getCurrent().regenerateApiKey();
+          if (apiKey) {
+            setFound((known) => (known?.pubkey === owner ? { ...known, api_key: apiKey } : known));
+          }
+        }),
     };
   }, [getCurrent]);
 
