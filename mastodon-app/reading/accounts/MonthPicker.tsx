@@ -1,6 +1,8 @@
+import { useRef } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
 import { formatMonth } from "../../core/kit/dates/formatMonth.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { toLatinDigits } from "../../core/util/latinDigits.ts";
 
 export interface MonthPickerProps {
   class?: string;
@@ -17,24 +19,29 @@ const MONTHS = Array.from({ length: 12 }, (_, index) => String(index + 1).padSta
 /** A month and its year, where the platform has no field for them. */
 export function MonthPicker({ class: className, disabled, value, min, max, onInput }: MonthPickerProps) {
   const [year = "", month = ""] = value.split("-");
+  const monthField = useRef<HTMLSelectElement>(null);
+  const yearField = useRef<HTMLInputElement>(null);
   const shownYear = year || String(new Date().getFullYear());
 
-  function report(nextYear: string, nextMonth: string) {
-    const next = nextMonth && `${nextYear}-${nextMonth}`;
+  // The fields hold what somebody has chosen also while it is no month of the allowed ones yet.
+  function report() {
+    const chosenMonth = monthField.current?.value ?? "";
+    const chosenYear = toLatinDigits(yearField.current?.value ?? "").trim();
+    const next = chosenMonth && `${chosenYear}-${chosenMonth}`;
     // The texts of months are in the order of time.
-    if (!next || (/^\d{4}$/.test(nextYear) && next >= min && next <= max)) {
-      onInput({ value: next, validity: { valid: true } });
-    }
+    if (next === value || (next && !(/^\d{4}$/.test(chosenYear) && next >= min && next <= max))) return;
+    onInput({ value: next, validity: { valid: true } });
   }
 
   return (
     <span class={["month-picker", className].filter(Boolean).join(" ")}>
       <Icon icon="month" size="l" />
       <select
+        ref={monthField}
         aria-label={t("Month")}
         disabled={disabled}
         value={month}
-        onChange={({ currentTarget }) => report(shownYear, currentTarget.value)}
+        onChange={report}
       >
         <option value="">{t("Month")}</option>
         <option disabled>-----</option>
@@ -45,13 +52,14 @@ export function MonthPicker({ class: className, disabled, value, min, max, onInp
         ))}
       </select>
       <input
-        type="number"
+        ref={yearField}
+        // Number fields drop the digits of Arabic and Persian keyboards.
+        inputMode="numeric"
+        autoComplete="off"
         aria-label={t("Year")}
         disabled={disabled}
         value={shownYear}
-        min={min.slice(0, 4)}
-        max={max.slice(0, 4)}
-        onInput={({ currentTarget }) => month && report(currentTarget.value, month)}
+        onInput={report}
       />
     </span>
   );

@@ -47,7 +47,8 @@ it("whoever comes back while a year is on its way sees so, and then the year", a
     return new Promise<object[]>((resolve) => releases.push(resolve));
   });
   await open("/yip");
-  find<HTMLInputElement>('input[name="year"]').value = String(YEAR);
+  // As a Persian keyboard writes it
+  find<HTMLInputElement>('input[name="year"]').value = "۲۰۲۵";
   await act(async () => find('button[type="submit"]').click());
   await expect.poll(() => releases.length).toBe(1);
   await open("/l");

@@ -5,6 +5,7 @@ import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { formatBytes } from "../../core/kit/numbers.ts";
+import { toLatinDigits } from "../../core/util/latinDigits.ts";
 import { getArchivedYears, removeYearPosts, type YearFacts } from "./yearArchive.ts";
 import { formatOffset, getDefaultYear } from "./yearPosts.ts";
 
@@ -60,15 +61,15 @@ export function YearStart({ isGenerating, isSlow, onGenerate, onRegenerate }: Ye
       <form
         onSubmit={(event) => {
           event.preventDefault();
-          onGenerate(String(new FormData(event.currentTarget).get("year") ?? ""));
+          onGenerate(toLatinDigits(String(new FormData(event.currentTarget).get("year") ?? "")).trim());
         }}
       >
+        {/* Number fields drop the digits of Arabic and Persian keyboards. */}
         <input
-          type="number"
+          inputMode="numeric"
+          autoComplete="off"
           name="year"
           required
-          min={2005}
-          max={new Date().getFullYear()}
           defaultValue={String(getDefaultYear())}
           aria-label="Year"
         />
