@@ -1,6 +1,7 @@
 import { MastoHttpError } from "masto";
 import { getInterfaceLanguage } from "../i18n/catalogRuntime.ts";
 import { t } from "../i18n/t.ts";
+import { isMissing } from "./isMissing.ts";
 import { LoginRequiredError } from "./pageLogin.ts";
 import { readPauseMs } from "./rateLimits.ts";
 
@@ -18,6 +19,9 @@ export function getReason(error: unknown): string | undefined {
   if (error.statusCode === 429) return describePause(error);
   const isWordless = /^HTTP \d+$/.test(error.message);
   if (isWordless && UNKNOWN_REQUEST.includes(error.statusCode)) return t("Your server can't do this.");
+  // Most refusals come in the user's language, this one in English only.
+  if (isMissing(error) && /\bnot found\b/i.test(error.message))
+    return t("It doesn't exist, or only some people may see it.");
   return isWordless ? undefined : error.message || undefined;
 }
 
