@@ -220,3 +220,16 @@ it("the lines of a post stand apart in its one line", () => {
   const words = document.querySelector(".post-peek-content")?.textContent?.trim().split(/\s+/);
   expect(words).toEqual(["Bread", "Butter", "Jam", "Honey"]);
 });
+
+it.each([
+  ["Latin words", { content: "Bread" }, "ltr"],
+  ["Persian words", { content: "نان" }, "rtl"],
+  ["a Persian warning", { content: "Bread", spoilerText: "نان" }, "rtl"],
+])("%s begin where their language does, and are cut at their end", (_name, more, direction) => {
+  draw(
+    <div dir={direction === "ltr" ? "rtl" : "ltr"}>
+      <CatchupPostPeek isThread post={createPost("ann", more)} />
+    </div>,
+  );
+  expect(getComputedStyle(find(".post-peek-content")).direction).toBe(direction);
+});

@@ -83,7 +83,7 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
   const showsMedia = !isBlurred && (!isCovered || preference === "show_all");
   const showsText = expands || !spoilerText;
   const isPartOfThread = isThread || (inReplyToAccountId && inReplyToAccountId === account?.id);
-  const threadTag = isPartOfThread && <span class="tag">{t("Thread")}</span>;
+  const threadTag = isPartOfThread && <bdi class="tag">{t("Thread")}</bdi>;
 
   if (filterInfo && filterInfo.action !== "blur" && filterInfo.action !== "hide") {
     const { titlesStr } = filterInfo;
@@ -96,11 +96,12 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
   const [described] = media;
   return (
     <span class="post-peek" title={spoilerText ? undefined : statusPeek(post)}>
-      <span class="post-peek-content">
+      {/* Begins and ends as what was written runs; `bdi` has no say in that. */}
+      <span class="post-peek-content" dir="auto">
         {!showsText && threadTag}{" "}
         {spoilerText && (
           <span class="post-peek-spoiler">
-            <Icon icon={expands ? "eye-open" : "eye-close"} size="s" /> <bdi>{spoilerText}</bdi>
+            <Icon icon={expands ? "eye-open" : "eye-close"} size="s" /> <span>{spoilerText}</span>
           </span>
         )}
         {showsText && (
@@ -119,7 +120,7 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
             ))}
             {!content && media.length === 1 && described?.description && (
               <>
-                <span class="tag">ALT</span> <bdi>{described.description}</bdi>
+                <bdi class="tag">ALT</bdi> <span>{described.description}</span>
               </>
             )}
           </>

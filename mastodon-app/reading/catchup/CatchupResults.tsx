@@ -264,7 +264,6 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
           <button type="button" class="text-link" onClick={toTop}>
             {t("Back to top")}
           </button>
-          .
         </footer>
       )}
     </>
