@@ -36,13 +36,7 @@ export function MonthPicker({ class: className, disabled, value, min, max, onInp
   return (
     <span class={["month-picker", className].filter(Boolean).join(" ")}>
       <Icon icon="month" size="l" />
-      <select
-        ref={monthField}
-        aria-label={t("Month")}
-        disabled={disabled}
-        value={month}
-        onChange={report}
-      >
+      <select ref={monthField} aria-label={t("Month")} disabled={disabled} value={month} onChange={report}>
         <option value="">{t("Month")}</option>
         <option disabled>-----</option>
         {MONTHS.map((one) => (

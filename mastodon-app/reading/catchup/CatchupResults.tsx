@@ -2,6 +2,7 @@ import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useMemo, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
+import { fullStop } from "../../core/i18n/fullStop.ts";
 import { msg, t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { getNumberFormat } from "../../core/kit/numbers.ts";
@@ -264,6 +265,7 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
           <button type="button" class="text-link" onClick={toTop}>
             {t("Back to top")}
           </button>
+          {fullStop()}
         </footer>
       )}
     </>

@@ -1,5 +1,6 @@
 import { enhanceContent } from "../../core/content/enhanceContent.ts";
 import { handleContentLinks } from "../../core/content/handleContentLinks.ts";
+import { fullStop } from "../../core/i18n/fullStop.ts";
 import { t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -27,7 +28,7 @@ const LearnMore = ({ path, instance }: { path: string; instance: string }) => (
     <a class="text-link" href={`${serverURL(instance)}${path}`} target="_blank" rel="noopener noreferrer">
       {t("Learn more")} <Icon icon="external" size="s" />
     </a>
-    .
+    {fullStop()}
   </>
 );
 
