@@ -14,7 +14,7 @@ import { Catchup } from "./Catchup.tsx";
 import { CatchupPostPeek } from "./CatchupPostPeek.tsx";
 import { formatCatchupDate } from "./CatchupStart.tsx";
 import type { CatchupPost } from "./catchupPosts.ts";
-import { fetchCatchupPosts, listCatchups, storeCatchup } from "./catchupRecords.ts";
+import { fetchCatchupPosts, listCatchups, removeCatchup, storeCatchup } from "./catchupRecords.ts";
 
 const OWN = "one.example";
 
@@ -120,8 +120,10 @@ it("a device whose clock is a day ahead finds the posts of the last hour, and is
   });
   expect((await fetchCatchupPosts(Date.now() - 3_600_000)).posts).toHaveLength(1);
 
-  await storeCatchup([createPost("ann")], null, serverTime);
-  await storeCatchup([createPost("ann")], null, Date.now() + 86_400_000);
+  for (const endAt of [serverTime, Date.now() + 86_400_000]) {
+    const id = await storeCatchup([createPost("ann")], null, endAt);
+    onTestFinished(() => removeCatchup(id));
+  }
   location.hash = "#/catchup";
   draw(<Catchup />);
   await page.getByRole("slider").fill("13");
