@@ -35,7 +35,7 @@ describe("links", () => {
     ["httpbin.org/get", "httpbin.org/get > https://httpbin.org/get"],
     ["one\nexample.com", "example.com > https://example.com"],
     ["日本語😀 example.com", "example.com > https://example.com"],
-    ["HTTPS://example.com"],
+    ["Https://Example.com/A", "Https://Example.com/A > https://Example.com/A"],
     ["my-site.com"],
     ["readme.txt"],
     ["addresses begin with https://."],

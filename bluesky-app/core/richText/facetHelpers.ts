@@ -26,7 +26,7 @@ const MAX_TAG_LENGTH = 64;
 
 const LINK = /(^|\s|\()(https?:\/\/\S+|([a-z][a-z0-9]*(?:\.[a-z0-9]+)+)\S*)/gim;
 /** A scheme alone, or one followed by a slash, is no address, and the server refuses a record that names it. */
-const LINK_WITH_SCHEME = /^https?:\/\/[^/]/;
+const LINK_WITH_SCHEME = /^https?:\/\/[^/]/i;
 /** Invisible characters end a tag as spaces do; a variation selector makes the sign part of a keycap emoji. */
 const HASHTAG = /(^|\s)([#＃])(?!\ufe0f)((?:(?!\u00ad|\u2060|\u200b|\u200c|\u200d|\u20e2)\S)+)/g;
 const TAG_LETTER = /[^\d\p{P}]/u;
@@ -61,11 +61,12 @@ function trimUri(candidate: string): string {
 
 function getLinkFacetsFromText(text: string) {
   return [...text.matchAll(LINK)].flatMap(({ index, 1: delimiter = "", 2: candidate = "", 3: domain }) => {
-    const hasScheme = /^https?:\/\//.test(candidate);
+    const hasScheme = /^https?:\/\//i.test(candidate);
     if (!hasScheme && !(domain && isValidDomain(domain))) return [];
     const link = trimUri(candidate);
     if (hasScheme && !LINK_WITH_SCHEME.test(link)) return [];
-    const uri = hasScheme ? link : `https://${link}`;
+    // Phones begin a sentence with "Https"; not every client opens an address that is stored so.
+    const uri = hasScheme ? link.replace(/^https?/i, (scheme) => scheme.toLowerCase()) : `https://${link}`;
     const feature = { $type: "app.bsky.richtext.facet#link" as const, uri };
     return [createFacet(text, index + delimiter.length, link.length, feature)];
   });
