@@ -43,11 +43,20 @@ function getEmbedText({ embed }: Pick<MessageView, "embed">): string {
   return embed.$type === "app.bsky.embed.record#view" ? "(quoted post)" : "(embedded content)";
 }
 
-/** A conversation's last event in one line. */
-export function getConvoPreviewText(
+/** A conversation's last event in the pieces of its line, which can be in different scripts. */
+export interface ConvoPreview {
+  /** Who it is about, when the line begins with a name. */
+  name: string;
+  /** The client's own words behind the name. */
+  words: string;
+  /** What somebody wrote. */
+  text: string;
+}
+
+export function getConvoPreview(
   interaction: ChatInteraction,
   { currentUser, convo, profiles }: PreviewContext,
-): string {
+): ConvoPreview {
   const findName = (did: string | undefined) => {
     const profile = profiles?.find((candidate) => candidate.did === did);
     return profile ? getDisplayName(profile) : null;
@@ -59,22 +68,28 @@ export function getConvoPreviewText(
       const text = interaction.text || getEmbedText(interaction);
       const senderDid = interaction.sender.did;
       const isNamed = isGroupConvo(convo) || senderDid === currentUser?.did;
-      return isNamed ? `${getSenderName(senderDid)}: ${text}` : text;
+      return isNamed ? { name: getSenderName(senderDid), words: ": ", text } : { name: "", words: "", text };
     }
     case "chat.bsky.convo.defs#messageAndReactionView": {
       const { message, reaction } = interaction;
-      const quoted = message?.text ? `"${message.text}"` : message ? getEmbedText(message) : "";
-      return `${getSenderName(reaction.sender.did)} reacted ${reaction.value} to ${quoted}`;
+      const text = message?.text ? `"${message.text}"` : message ? getEmbedText(message) : "";
+      return { name: getSenderName(reaction.sender.did), words: ` reacted ${reaction.value} to `, text };
     }
     case "chat.bsky.convo.defs#deletedMessageView":
-      return "Deleted message";
+      return { name: "", words: "Deleted message", text: "" };
     case "chat.bsky.convo.defs#systemMessageView": {
       const { data } = interaction;
       const memberDid = data && "member" in data ? data.member?.did : undefined;
-      return getSystemMessageDisplayText(interaction, { memberName: findName(memberDid) });
+      const memberName = findName(memberDid);
+      return { name: "", words: getSystemMessageDisplayText(interaction, { memberName }), text: "" };
     }
     default:
       warnOfUnknownInteraction(interaction);
-      return "";
+      return { name: "", words: "", text: "" };
   }
+}
+
+export function getConvoPreviewText(interaction: ChatInteraction, context: PreviewContext): string {
+  const { name, words, text } = getConvoPreview(interaction, context);
+  return name + words + text;
 }

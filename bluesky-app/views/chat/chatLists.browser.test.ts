@@ -1,6 +1,8 @@
 import "../../styles/base.css";
 import "../../styles/buttons.css";
 import "../../styles/chat.css";
+import "../../styles/layout.css";
+import "../../styles/post.css";
 import "../../styles/profile.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -69,6 +71,31 @@ test("a row tells who, what and whether it was read", async () => {
   expect(texts.slice(2)).toEqual(["Deleted Account No messages yet", "Deleted Account No messages yet"]);
   expect(document.querySelectorAll(".convo-row.unread")).toHaveLength(1);
   expect(document.querySelectorAll('[aria-label="Muted"]')).toHaveLength(1);
+});
+
+test("a line in two directions keeps the order of its words, and the beginning of each", async () => {
+  await page.viewport(390, 800);
+  const reem = { ...ana, displayName: "ريم الحسن" };
+  const text = "درجٌ في جبل عمّان لا يظهر على أي خريطة، أحصيت مئةً واثنتي عشرة درجة";
+  const lastReaction = {
+    $type: "chat.bsky.convo.defs#messageAndReactionView",
+    message: makeMessage(2, { text }),
+    reaction: { value: "👍", sender: { did: reem.did }, createdAt: "2026-01-06T09:00:00.000Z" },
+  };
+  await open(chatView, {
+    listConvos: async () => ({ convos: [makeConvo({ members: [me, reem], lastReaction })] }),
+  });
+  await vi.waitFor(() => expect(rowTexts()[0]).toContain(`${reem.displayName} reacted 👍 to "${text}"`));
+  const pieces = [...document.querySelectorAll(".convo-row-preview > *")];
+  const lefts = pieces.map((piece) => piece.getBoundingClientRect().left);
+  expect(lefts).toEqual(lefts.toSorted((a, b) => a - b));
+  const range = document.createRange();
+  const quote = document.createTreeWalker(pieces[2] as Node, NodeFilter.SHOW_TEXT).nextNode() as Text;
+  range.setStart(quote, 0);
+  range.setEnd(quote, 2);
+  const box = pieces[2]?.getBoundingClientRect();
+  expect(range.getBoundingClientRect().right).toBeLessThanOrEqual((box?.right ?? 0) + 1);
+  expect(range.getBoundingClientRect().left).toBeGreaterThan(box?.left ?? 0);
 });
 
 test("conversations behind a page of requests are reached, and again after a reload", async () => {

@@ -1,8 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import {
+  type ConvoPreview,
   formatHandle,
-  getConvoPreviewText,
+  getConvoPreview,
   getDisplayName,
   getGroupConvoDetails,
   getInteractionTimestamp,
@@ -30,6 +31,16 @@ export function convoPictureTemplate({ convo, currentUser }: ConvoRowOptions): T
   return avatarTemplate({ author: other, lazyLoad: true });
 }
 
+/** Each piece has its own direction and loses its own end where there is no room. */
+function convoPreviewTemplate({ name, words, text }: ConvoPreview): TemplateResult {
+  if (!name) return html`<div class="convo-row-preview" dir=${text ? "auto" : nothing}>${words}${text}</div>`;
+  return html`<div class="convo-row-preview in-pieces"
+    ><span class="convo-row-preview-name" dir="auto">${name}</span
+    ><span class="convo-row-preview-words">${words}</span
+    ><span class="convo-row-preview-text" dir="auto">${text}</span
+  ></div>`;
+}
+
 /** Who it is with, when something last happened, and what that was. */
 export function convoSummaryTemplate({
   convo,
@@ -44,14 +55,14 @@ export function convoSummaryTemplate({
   const hasHandle = other?.handle && other.handle !== MISSING_HANDLE;
   const timestamp = interaction && getInteractionTimestamp(interaction);
   const preview = interaction
-    ? getConvoPreviewText(interaction, { currentUser, convo, profiles })
-    : "No messages yet";
+    ? convoPreviewTemplate(getConvoPreview(interaction, { currentUser, convo, profiles }))
+    : html`<div class="convo-row-preview">No messages yet</div>`;
   return html`<div class="convo-row-top">
       <span class="convo-row-name" dir="auto">${name}</span>${marks}
       ${timestamp ? html`<time datetime=${timestamp}>${displayRelativeTime(timestamp)}</time>` : nothing}
     </div>
     ${hasHandle ? html`<div class="convo-row-handle">${formatHandle(other)}</div>` : nothing}
-    <div class="convo-row-preview" dir="auto">${preview}</div>`;
+    ${preview}`;
 }
 
 export const CONVO_ITEM = ".convo-item";
