@@ -1,5 +1,7 @@
 /** Below the bars that stay at the top of a page; the next ones are for where no entry lies there. */
 const LOOK_AT_PX = [110, 200, 300];
+/** So long a press may be bringing the reader somewhere. The browser would stop on the way when the page is moved. */
+const ON_THE_WAY_MS = 2000;
 
 /** The entry of a list that the reader sees first. */
 function findSeenEntry(content: Element): Element | undefined {
@@ -25,6 +27,7 @@ export function holdPlace(
   if (getComputedStyle(scroller).getPropertyValue("overflow-anchor") === "auto") return;
   let seen: { entry: Element; place: number } | undefined;
   let height = content.clientHeight;
+  let pressedAtMs = Number.NEGATIVE_INFINITY;
   /** How far down in the page, wherever the reader has scrolled meanwhile. */
   const getPlace = (entry: Element) => entry.getBoundingClientRect().top + scroller.scrollTop;
 
@@ -40,9 +43,14 @@ export function holdPlace(
     const place = getPlace(seen.entry);
     const shift = Math.round(place - seen.place);
     seen.place = place;
-    if (shift !== 0 && mayMove()) scroller.scrollTop += shift;
+    const isOnTheWay = performance.now() - pressedAtMs < ON_THE_WAY_MS;
+    if (shift !== 0 && !isOnTheWay && mayMove()) scroller.scrollTop += shift;
   });
   observer.observe(content);
+  const notePress = () => {
+    pressedAtMs = performance.now();
+  };
+  window.addEventListener("click", notePress, { signal, capture: true, passive: true });
   scrollEvents.addEventListener("scroll", look, { signal, passive: true });
   signal.addEventListener("abort", () => observer.disconnect(), { once: true });
 }

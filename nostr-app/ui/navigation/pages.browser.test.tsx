@@ -199,6 +199,23 @@ layouts(
   },
 );
 
+layouts(
+  "%s: whoever presses what leads to the top gets there, also on iPhones, though more joins above meanwhile",
+  async (_, isSingle) => {
+    const { handles, getTop, scroll, show } = await draw(isSingle);
+    const style = document.head.appendChild(document.createElement("style"));
+    style.textContent = "* { overflow-anchor: none }";
+    await show("search");
+    await show("home");
+    await scroll(2000);
+    press("home");
+    handles.home?.scrollToTop("smooth");
+    await show("home", 5000, 300);
+    await expect.poll(getTop).toBe(0);
+    style.remove();
+  },
+);
+
 test("a page made anew goes to its place as soon as it is long enough", async () => {
   const { scroll, unmount } = await draw(true);
   await scroll(2000);
