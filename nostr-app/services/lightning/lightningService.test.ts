@@ -392,6 +392,8 @@ describe("a zap", () => {
     await expect(zap()).rejects.toThrow("No answer");
     change(client);
     await expect(zap()).rejects.toThrow(EarlierPaymentError);
+    fetchPage.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+    await expect(zapAgain(42, true)).rejects.toThrow("check your connection");
     await expect(zapAgain(42)).rejects.toThrow(EarlierPaymentError);
     expect(sendPayment).toHaveBeenCalledOnce();
 

@@ -176,12 +176,12 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       const address = profile.lightningAddress;
       const isFromOldWallet = invoice?.address !== undefined && invoice.address !== address;
       if (!invoice || isExpired(invoice) || isFromOldWallet) {
-        if (isSure) unpaidZaps.forgetSent(keyStart);
-        else if (unpaidZaps.isAnySent(keyStart)) throw new EarlierPaymentError();
+        if (!isSure && unpaidZaps.isAnySent(keyStart)) throw new EarlierPaymentError();
         const endpoint = await fetchZapEndpoint(profile);
         if (!endpoint) throw new Error("Recipient's lightning address is invalid");
         invoice = { ...(await fetchInvoice(endpoint, order)), address };
         checkAmount(invoice, milliSats);
+        if (isSure) unpaidZaps.forgetSent(keyStart);
         unpaidZaps.keep(zapKey, invoice);
       }
       const place = findReceiptPlace(order, Math.floor(Date.now() / 1000));
