@@ -1,5 +1,6 @@
 import { NOTIFICATIONS_PAGE_SIZE } from "./core/config.ts";
 import { closeWithAnimation } from "./core/page/dialogHelpers.ts";
+import { holdPlace } from "./core/page/heldPlace.ts";
 import { scrollLocks } from "./core/page/scrollLocks.ts";
 import { showToast } from "./core/page/toasts.ts";
 import { type RouteParams, Router } from "./core/router.ts";
@@ -268,6 +269,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   notifications.startAll();
   // The router's current page may still be on its way, while the one before it is being read.
   scrollLocks.setContainerProvider(() => document.querySelector<HTMLElement>(".page-visible"));
+  holdPlace();
   preloadNotifications(context, router);
   return { router, context };
 }

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { eyeIconTemplate } from "../../core/icons.ts";
 import { linkToCommunityPlugin, linkToLogin } from "../../core/navigation.ts";
+import { letGoOfPlace } from "../../core/page/heldPlace.ts";
 import { Layout, type Router } from "../../core/router.ts";
 import { effect, Signal } from "../../core/signals.ts";
 import { addLaterStyles } from "../../core/utils/loading/laterStyles.ts";
@@ -180,6 +181,8 @@ export class MainLayout extends Layout {
     const event = new Event("active-nav-click", { cancelable: true });
     this.dispatchEvent(event);
     // A hair beyond the top, so that no rounding leaves the page a pixel below it.
-    if (!event.defaultPrevented) window.scrollTo({ top: -1, behavior: getScrollBehavior() });
+    if (event.defaultPrevented) return;
+    letGoOfPlace();
+    window.scrollTo({ top: -1, behavior: getScrollBehavior() });
   }
 }

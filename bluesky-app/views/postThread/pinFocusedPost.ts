@@ -1,3 +1,4 @@
+import { letGoOfPlace } from "../../core/page/heldPlace.ts";
 import { pinScrollPosition } from "../../core/utils.ts";
 import { type UserScroll, watchUserScroll } from "../shared/userScroll.ts";
 
@@ -29,7 +30,11 @@ function scrollToLargePost(root: HTMLElement): (() => void) | null {
   const header = root.querySelector<HTMLElement>(".header");
   if (!largePost || !header) return null;
   ensureScrollRunway(root, getPinOffset(largePost, header));
-  return pinScrollPosition({ targetY: () => window.scrollY + getPinOffset(largePost, header) });
+  const targetY = () => {
+    letGoOfPlace();
+    return window.scrollY + getPinOffset(largePost, header);
+  };
+  return pinScrollPosition({ targetY });
 }
 
 /** Leads the reader to the focused post, and lets go of it as soon as they move themselves. */

@@ -1,6 +1,8 @@
+import { letGoOfPlace } from "../../core/page/heldPlace.ts";
 import { getScrollBehavior, raf } from "../../core/utils.ts";
 
 export function scrollToTop(): void {
+  letGoOfPlace();
   if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });
 }
 
