@@ -60,6 +60,7 @@ function setUp(stored: NostrEvent[] = []) {
 test.each([
   ["nothing", [], [9, 7]],
   ["older events without a gap", [7, 6, 3], [9, 7, 6, 3]],
+  ["older events below a possible gap, while nobody reads them", [5, 3], [9, 7]],
   ["one that the relays have lost", [8, 5], [9, 8, 7, 5]],
 ])("what relays send joins what was stored: %s", async (_, stored, joined) => {
   const { service, pages, answer, times } = setUp(createAll(...stored));
@@ -72,6 +73,7 @@ test.each([
 
 test("whoever reads stored events keeps them when all that relays send is newer, and what may be missing between comes", async () => {
   const { service, pages, answer, times } = setUp(createAll(4, 3));
+  service.onLoadingChanged(() => {});
   void service.start(ANNA);
   await settle();
   answer(...createAll(9, 7));

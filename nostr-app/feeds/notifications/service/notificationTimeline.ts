@@ -50,6 +50,9 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
     return () => void listeners.delete(listener);
   }
 
+  /** Only the list itself wants to know whether it still loads. */
+  const isListOpen = () => loadingListeners.size > 0;
+
   function setEvents(next: NostrEvent[]): void {
     events = next;
     for (const listener of dataChangedListeners) listener();
@@ -137,8 +140,8 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
     function handleFirstAnswer(answer: NostrEvent[], hasAnswer: boolean): void {
       const received = answer.filter(isWanted);
       const isGapPossible = areApart(events, received);
-      // Somebody may read the stored ones already.
-      events = mergeTwoTimelines(received, events);
+      // Somebody may read the stored ones already. Otherwise they come back with the pages down to them.
+      events = isGapPossible && !isListOpen() ? received : mergeTwoTimelines(received, events);
       const oldest = answer.at(-1);
       if (oldest) until = oldest.created_at - 1;
       // Nobody could be asked: what paging then says is true, and it goes on when the network is back.
