@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import "../../styles/base.css";
 import "../../styles/lightbox.css";
 import "../../styles/post.css";
+import { ImageLoader } from "../../core/utils.ts";
 import { ImageCarousel } from "./image-carousel.ts";
 import type { LightboxDialog } from "./lightbox-dialog.ts";
 import "./lightbox-image-group.ts";
@@ -128,8 +129,7 @@ describe("a strip of pictures", () => {
 describe("full screen", () => {
   const open = async (index: number) => {
     getSlides()[index]?.click();
-    // Looked for without a pause: the large picture comes soon after.
-    while (!getShown()) await new Promise((done) => setTimeout(done));
+    await vi.waitFor(() => expect(getShown()).not.toBeNull());
   };
 
   test("begins at the picture that was clicked and ends at the first and last", async () => {
@@ -147,12 +147,16 @@ describe("full screen", () => {
   });
 
   test("shows the small picture until the large one is there, at the same size", async () => {
+    const arrival = Promise.withResolvers<void>();
+    const load = vi.spyOn(ImageLoader.prototype, "load").mockReturnValue(arrival.promise);
     addCarousel(makeImages(1));
     await vi.waitFor(() => expect(place.querySelector("img")?.complete).toBe(true));
     await open(0);
     expect(getShown()?.src).toContain("#small-0");
     expect(document.querySelector(".lightbox-next")).toBeNull();
     const { width } = getShown()?.getBoundingClientRect() ?? {};
+    load.mockRestore();
+    arrival.resolve();
     await vi.waitFor(() => expect(getShown()?.src).toContain("#large-0"));
     expect(getShown()?.getBoundingClientRect().width).toBe(width);
     await userEvent.click(getDialog() as Element, { position: { x: 5, y: 400 } });
