@@ -148,6 +148,61 @@ it("a long list keeps only the height of what is far out of view", async () => {
   expect(page.scrollHeight).toBe(height);
 });
 
+it("whoever turns the phone finds each line in its place on the way back up, also where several name one post", async () => {
+  const account = {
+    id: "7",
+    acct: "ann",
+    username: "ann",
+    display_name: "Ann",
+    url: "https://a.example/@ann",
+  };
+  const content = `<p>${"Low tide at noon, and the boats lie in the mud. ".repeat(8)}</p>`;
+  const statuses = ["1", "2"].map((id) => ({ id, account, content }));
+  const groups = Array.from({ length: 60 }, (_, index) => ({
+    group_key: `${index}`,
+    type: index % 3 ? "status" : `wink ${index} ${"and wave ".repeat(60)}`,
+    most_recent_notification_id: `${index + 100}`,
+    sample_account_ids: ["7"],
+    status_id: index % 3 ? `${index % 3}` : undefined,
+  }));
+  stubServer(({ url }) =>
+    url.pathname === "/api/v2/notifications" && !url.searchParams.has("types[]")
+      ? { notification_groups: groups, statuses, accounts: [account] }
+      : [],
+  );
+  draw(
+    <>
+      <NotificationsPage />
+      <style>{"#notifications-page { height: 300px; width: 300px; overflow-anchor: none; }"}</style>
+    </>,
+  );
+  await vi.waitFor(() => expect(document.querySelectorAll(".notifications-day li")).toHaveLength(60));
+  const column = find("#notifications-page");
+  const { top } = column.getBoundingClientRect();
+  async function expectRest(change = () => {}) {
+    const read = [...column.querySelectorAll("li")].find(
+      (row) => row.getBoundingClientRect().bottom > top + 20,
+    );
+    const getPlace = () => Math.round(read?.getBoundingClientRect().top ?? 0);
+    const place = getPlace();
+    change();
+    for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
+    expect(Math.abs(getPlace() - place)).toBeLessThan(3);
+  }
+  // The place is noted a moment after the scrolling.
+  await new Promise((resolve) => {
+    column.addEventListener("scroll", () => setTimeout(resolve, 300), { once: true });
+    column.scrollTo(0, 8000);
+  });
+  await expectRest(() => {
+    column.style.width = "900px";
+  });
+  for (let step = 0; step < 12; step++) {
+    column.scrollBy(0, -200);
+    await expectRest();
+  }
+});
+
 it("the filters send only what was changed, and a failure brings the old choice back", async () => {
   hasOlder = true;
   draw(<NotificationsPage />);

@@ -11,6 +11,7 @@ import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { DeckHead } from "../timeline/DeckHead.tsx";
 import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
+import { useHeldPlace } from "../timeline/scrollAnchor.ts";
 import { RowsContext } from "../timeline/TimelineRow.tsx";
 import { Announcements } from "./Announcements.tsx";
 import { FilteredNotifications } from "./FilteredNotifications.tsx";
@@ -32,6 +33,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   const isLoading = phase === "loading" || phase === "start";
   const reload = () => void page.reload();
   const [rows] = useState(() => ({ root: column, seen: new Map() }));
+  useHeldPlace(column);
   useTitle(t("Notifications"), "/notifications");
 
   const scrollToTop = () => column.current?.scrollTo({ top: 0, behavior: "smooth" });

@@ -1,8 +1,7 @@
 import { type ComponentChildren, createContext, type RefObject } from "preact";
 import { useContext, useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { watchNearness } from "./nearness.ts";
-import { findAnchor, restoreAnchor } from "./scrollAnchor.ts";
-import type { ScrollAnchor } from "./storedWindow.ts";
+import { findSeenPlace, restoreSeenPlace, type SeenPlace } from "./scrollAnchor.ts";
 
 /** What is remembered of a row that has left the view */
 interface SeenRow {
@@ -38,8 +37,8 @@ function noteRow(row: HTMLElement, height: number, seen: SeenRows): void {
   const posts = row.querySelectorAll<HTMLElement>("[data-state-post-id], [data-state-post-ids]");
   const keys = [...posts].flatMap(({ dataset }) => [dataset.statePostId, dataset.statePostIds]);
   const postKeys = keys.filter(Boolean).join(" ");
-  // A row that was far away already shows none, and has the height that it had then.
-  const known = postKeys ? { postKeys, width: row.offsetWidth } : seen.get(key);
+  // A row that was far away already shows nothing, and has the height that it had then.
+  const known = row.firstElementChild ? { postKeys, width: row.offsetWidth } : seen.get(key);
   seen.set(key, { ...known, height });
 }
 
@@ -65,7 +64,7 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
   const [isFar, setFar] = useState(
     () => Boolean(rows?.opening && !rows.opening.has(rowKey)) && rows?.seen.has(rowKey),
   );
-  const held = useRef<ScrollAnchor>();
+  const held = useRef<SeenPlace>();
   const seen = isFar ? rows?.seen.get(rowKey) : undefined;
 
   useEffect(() => {
@@ -81,7 +80,7 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
       } else if (isIntersecting) {
         // It gets another height, and what is being read stays where it is.
         const { width: seenWidth = row.offsetWidth } = rows.seen.get(rowKey) ?? {};
-        if (!row.firstElementChild && seenWidth !== row.offsetWidth) held.current = findAnchor(root);
+        if (!row.firstElementChild && seenWidth !== row.offsetWidth) held.current = findSeenPlace(root);
         setFar(false);
       }
     });
@@ -89,7 +88,7 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
 
   useLayoutEffect(() => {
     const root = rows?.root.current;
-    if (root && held.current) restoreAnchor(root, held.current);
+    if (root && held.current) restoreSeenPlace(root, held.current);
     held.current = undefined;
   }, [isFar]);
 

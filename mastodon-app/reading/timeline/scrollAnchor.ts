@@ -7,31 +7,45 @@ const EDGE_PX = 10;
 /** The posts of the list itself: those that they answer to or quote come later, and so can't hold the place. */
 const ENTRY_POSTS = "[data-state-post-id]:not(.compact-reply, .status-card, .status-card *)";
 
-/** The topmost post that is really in view */
-export function findAnchor(container: HTMLElement): ScrollAnchor | undefined {
+/** What the reader sees, and how far below the top of the column */
+export interface SeenPlace {
+  element: HTMLElement;
+  offset: number;
+}
+
+/** The topmost post or notification that is really in view */
+export function findSeenPlace(container: HTMLElement): SeenPlace | undefined {
   const { top, bottom } = container.getBoundingClientRect();
-  for (const element of container.querySelectorAll<HTMLElement>(ENTRY_POSTS)) {
+  for (const element of container.querySelectorAll<HTMLElement>(`${ENTRY_POSTS}, .notification`)) {
     const box = element.getBoundingClientRect();
-    if (box.bottom > top + EDGE_PX && box.top < bottom - EDGE_PX) {
-      return { itemId: element.dataset.statePostId?.split(" ")[0] ?? "", offset: box.top - top };
-    }
+    if (box.bottom > top + EDGE_PX && box.top < bottom - EDGE_PX) return { element, offset: box.top - top };
   }
   return undefined;
 }
 
-/** Puts a post back to where it stood. */
-export function restoreAnchor(container: HTMLElement, { itemId, offset }: ScrollAnchor): void {
-  const element = container.querySelector(`[data-state-post-id~="${CSS.escape(itemId)}"]`);
-  if (!element) return;
+/** Puts it back to where it stood. */
+export function restoreSeenPlace(container: HTMLElement, { element, offset }: SeenPlace): void {
+  if (!element.isConnected) return;
   const moved = element.getBoundingClientRect().top - container.getBoundingClientRect().top - offset;
   if (Math.abs(moved) > 1) container.scrollBy({ top: moved, behavior: "instant" });
 }
 
-/** Keeps the reader at the same post when the column gets another width. Not all browsers do so when a phone is turned. */
+/** The same for a list that is drawn anew, and in which a post stands only once */
+export function findAnchor(container: HTMLElement): ScrollAnchor | undefined {
+  const seen = findSeenPlace(container);
+  return seen && { itemId: seen.element.dataset.statePostId?.split(" ")[0] ?? "", offset: seen.offset };
+}
+
+export function restoreAnchor(container: HTMLElement, { itemId, offset }: ScrollAnchor): void {
+  const element = container.querySelector<HTMLElement>(`[data-state-post-id~="${CSS.escape(itemId)}"]`);
+  if (element) restoreSeenPlace(container, { element, offset });
+}
+
+/** Keeps the reader at the same place when the column gets another width. Not all browsers do so when a phone is turned. */
 export function useHeldPlace(column: RefObject<HTMLElement>): void {
-  const anchor = useRef<ScrollAnchor>();
+  const seen = useRef<SeenPlace>();
   useScrollRest(column, (element) => {
-    anchor.current = element.scrollTop > 0 ? findAnchor(element) : undefined;
+    seen.current = element.scrollTop > 0 ? findSeenPlace(element) : undefined;
   });
   useEffect(() => {
     const element = column.current;
@@ -42,7 +56,7 @@ export function useHeldPlace(column: RefObject<HTMLElement>): void {
       // A hidden page has no sizes.
       if (clientWidth === 0 || clientWidth === width) return;
       width = clientWidth;
-      if (anchor.current) restoreAnchor(element, anchor.current);
+      if (seen.current) restoreSeenPlace(element, seen.current);
     });
     observer.observe(element);
     return () => observer.disconnect();
