@@ -9,6 +9,10 @@ declare const axe: { run(options: RunOptions): Promise<AxeResults> };
 
 const axeSource = await readFile(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
+/** Arabic or Hebrew typed here would end with its full stop at the wrong side. */
+const ONE_WAY_FIELDS =
+  ":is(input[type=search], input[type=text], input:not([type]), textarea):not([dir], [inputmode=url])";
+
 const RULES: RunOptions = {
   runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa", "wcag22aa"],
   rules: {
@@ -50,6 +54,9 @@ test.each([
       if (impact !== "serious" && impact !== "critical") continue;
       found.push(...nodes.map(({ html }) => `${path} ${id}: ${html}`));
     }
+    const oneWay = page.locator(ONE_WAY_FIELDS);
+    const fields = await oneWay.evaluateAll((elements) => elements.map(({ outerHTML }) => outerHTML));
+    found.push(...fields.map((html) => `${path} one way: ${html}`));
   }
   expect(found).toEqual([]);
 });

@@ -244,6 +244,7 @@ export class ReportDialog extends AskingSheet {
         <textarea
           class="text-field"
           rows="3"
+          dir="auto"
           placeholder="Provide any additional context..."
           maxlength=${MAX_DETAILS_LENGTH}
           .value=${this.#details}

@@ -31,6 +31,7 @@ export function searchFieldTemplate(options: SearchFieldOptions): TemplateResult
     ${searchIconTemplate()}
     <input
       type="search"
+      dir="auto"
       name=${name}
       aria-label="Search"
       placeholder=${placeholder}
@@ -102,6 +103,7 @@ export function sheetSearchFieldTemplate(options: SheetSearchFieldOptions): Temp
     ${searchIconTemplate()}
     <input
       type=${type}
+      dir="auto"
       inputmode="search"
       enterkeyhint="search"
       placeholder=${placeholder}

@@ -36,6 +36,7 @@ export function mutedWordFormTemplate(changes: MutedWordChanges): TemplateResult
     <input
       class="text-field"
       name="word"
+      dir="auto"
       aria-label="Word or tag"
       aria-invalid=${error ? "true" : nothing}
       placeholder="Enter a word or tag"
