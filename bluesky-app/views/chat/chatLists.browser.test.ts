@@ -98,6 +98,20 @@ test("a line in two directions keeps the order of its words, and the beginning o
   expect(range.getBoundingClientRect().left).toBeGreaterThan(box?.left ?? 0);
 });
 
+test.each([
+  ["🎉", false],
+  ["A sentence that is much longer than a phone has room for", true],
+])("beside %j a long name is cut: %s", async (text, isCut) => {
+  await page.viewport(390, 800);
+  const long = { ...ana, displayName: "Wilhelmine Friederike Sophie" };
+  const convo = makeGroup({}, { members: [me, long], lastMessage: makeMessage(1, { text, sender: long }) });
+  await open(chatView, { listConvos: async () => ({ convos: [convo] }) });
+  await vi.waitFor(() => expect(rowTexts()[0]).toContain(`${long.displayName}: ${text}`));
+  const [name, , said] = document.querySelectorAll<HTMLElement>(".convo-row-preview > *");
+  expect((name?.scrollWidth ?? 0) > (name?.clientWidth ?? 0)).toBe(isCut);
+  expect((said?.scrollWidth ?? 0) > (said?.clientWidth ?? 0)).toBe(isCut);
+});
+
 test("conversations behind a page of requests are reached, and again after a reload", async () => {
   const pages: Record<string, { convos: ConvoView[]; cursor?: string }> = {
     "": { convos: [makeConvo({ id: "r", status: "request" })], cursor: "2" },
