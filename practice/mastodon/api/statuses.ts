@@ -63,13 +63,15 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
   const visibility = readVisibility(input.text("visibility"), world.getActor(author));
   const replyId = input.text("in_reply_to_id");
   const quoteId = input.text("quoted_status_id") ?? input.text("quote_id");
-  const find = (id: string) => {
+  const find = (id: string, aim: string) => {
     const uri = server.getPostUri(id);
     const post = uri ? world.posts.get(uri) : undefined;
-    if (!post || post.isDeleted) throw notFound();
+    if (!post || post.isDeleted) {
+      throw new ApiError(404, `The post you are trying to ${aim} does not appear to exist.`);
+    }
     return post;
   };
-  const quoted = quoteId ? find(quoteId) : undefined;
+  const quoted = quoteId ? find(quoteId, "quote") : undefined;
   if (quoted && getQuoteStanding(world, author, quoted) === "denied") {
     throw new ApiError(422, "Validation failed: You are not allowed to quote this post");
   }
@@ -90,7 +92,7 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
     visibility: quoted?.visibility === "private" && isOpen(visibility) ? "private" : visibility,
     isSensitive: input.flag("sensitive") ?? false,
     language: input.text("language") ?? null,
-    inReplyTo: replyId ? find(replyId).uri : null,
+    inReplyTo: replyId ? find(replyId, "reply to").uri : null,
     quoteOf: quoted?.uri ?? null,
     quotePolicy: !isOpen(visibility)
       ? "nobody"
