@@ -102,7 +102,7 @@ function TagPosts({ isColumn, ...menu }: TagPostsProps) {
       titleComponent={
         <h1 dir="auto">
           {hashtagTitle}
-          <small>{instance}</small>
+          <small dir="ltr">{instance}</small>
         </h1>
       }
       id="hashtag"

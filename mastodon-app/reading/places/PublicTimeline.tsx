@@ -84,7 +84,7 @@ function ServerTimeline({ instance, isLocal }: { instance: string; isLocal: bool
       titleComponent={
         <h1>
           <b>{isLocal ? t("Local timeline") : t("Federated timeline")}</b>
-          <small>{instance}</small>
+          <small dir="ltr">{instance}</small>
         </h1>
       }
       id="public"

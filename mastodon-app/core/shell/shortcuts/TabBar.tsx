@@ -62,10 +62,9 @@ function Tab({ item }: { item: ShortcutItem }) {
         <span class="clip" dir="auto">
           <ShortcutTitle title={title} />
           {subtitle && (
-            <>
-              <br />
-              <small>{subtitle}</small>
-            </>
+            <small class="clip" dir="ltr">
+              {subtitle}
+            </small>
           )}
         </span>
       </Link>

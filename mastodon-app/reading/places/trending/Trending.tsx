@@ -152,7 +152,7 @@ function ServerTrends({ instance }: { instance: string }) {
       titleComponent={
         <h1>
           <b>{t("Trending")}</b>
-          <small>{instance}</small>
+          <small dir="ltr">{instance}</small>
         </h1>
       }
       id="trending"
