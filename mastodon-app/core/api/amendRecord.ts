@@ -11,6 +11,8 @@ const LISTS = [
   "tags",
 ];
 
+const COUNTS = ["followersCount", "followingCount", "statusesCount"];
+
 /** Makes one of what servers say in different ways, in whatever they send. */
 export function amendRecord(record: Record<string, unknown>): void {
   for (const name of LISTS) if (record[name] === null) record[name] = [];
@@ -19,10 +21,9 @@ export function amendRecord(record: Record<string, unknown>): void {
   if (record.spoilerText === null) record.spoilerText = "";
   // For a list of people, chosen in another client: nobody else may see or share it, either.
   if (record.visibility === "list") record.visibility = "direct";
-  // Of some people a server knows only the name. Those with this count are known whole.
-  if ("acct" in record && typeof record.followersCount === "number") {
-    record.followingCount ??= 0;
-    record.statusesCount ??= 0;
+  // Of some people a server knows only the name. Those with a count are known whole; it may keep others to itself.
+  if ("acct" in record && COUNTS.some((name) => name in record)) {
+    for (const name of COUNTS) record[name] ??= 0;
     record.note ??= "";
   }
 }

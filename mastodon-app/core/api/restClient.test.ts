@@ -151,10 +151,11 @@ it("takes a post for a list of people for a private one, and no warning for an e
   expect(post).toEqual({ id: "1", visibility: "direct", spoilerText: "" });
 });
 
-it("counts nothing where a server leaves a count out of people whom it knows whole", async () => {
+it("counts nothing where a server keeps a count of people to itself whom it knows whole", async () => {
   const name = { id: "9", acct: "ann" };
-  stubServer(() => ({ id: "1", account: { ...name, followers_count: 3 }, mentions: [name] }));
-  const account = { ...name, followersCount: 3, followingCount: 0, statusesCount: 0, note: "" };
+  const counts = { followers_count: null, statuses_count: 3 };
+  stubServer(() => ({ id: "1", account: { ...name, ...counts }, mentions: [name] }));
+  const account = { ...name, followersCount: 0, followingCount: 0, statusesCount: 3, note: "" };
   const post = await masto.v1.statuses.$select("1").fetch();
   expect(post).toEqual({ id: "1", account, mentions: [name] });
   expect(getNewestAccount({ ...post.account, displayName: "Before" }, "a.example")).toEqual(account);
