@@ -5,6 +5,8 @@ import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import type { MessageCatalogue } from "../i18n/catalogues.ts";
 import { catalogueLoaders, type UiLanguage } from "../i18n/uiLanguages.ts";
+import { findLayoutFaults } from "../shell/kitPage/findLayoutFaults.ts";
+import { getPerson } from "./accountSamples.ts";
 import { loadLetters } from "./letters.ts";
 
 const { urls } = getClient<NostrNetwork>();
@@ -100,6 +102,12 @@ test.each<[UiLanguage, "ltr" | "rtl"]>([
       .first()
       .waitFor();
     await expectWhole("search");
+    // Nobody has given this device the key of the account's messages yet.
+    await page.goto(`/dms/${getPerson("edda").pubkey}`);
+    await page.getByRole("button", { name: catalogue["Sync encryption key"] ?? "" }).waitFor();
+    await expectWhole("message-key");
+    const box = ".dm-out-of-sync > section";
+    expect.soft(await page.evaluate(findLayoutFaults, { cards: box, groups: box })).toEqual([]);
     await page.goto("/settings");
     await page
       .getByText(catalogue.Appearance ?? "", { exact: true })

@@ -1,5 +1,5 @@
 import { Mail, PencilLine } from "lucide-react";
-import type { ReactNode } from "react";
+import { Fragment, type ReactNode } from "react";
 import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../../accounts/people/Username.tsx";
 import { Content } from "../../../notes/content/Content.tsx";
@@ -33,8 +33,10 @@ export function RelayInfo({ url, className, onAdmission }: RelayInfoProps) {
   return (
     <div className={joinClasses("relay-info", className)}>
       <RelayDescription relayInfo={relayInfo} />
-      <RelayActions key={relayInfo.url} relayInfo={relayInfo} onAdmission={onAdmission} />
-      <RelayReviewsSection key={url} relayUrl={url} />
+      <Fragment key={url}>
+        <RelayActions relayInfo={relayInfo} onAdmission={onAdmission} />
+        <RelayReviewsSection relayUrl={url} />
+      </Fragment>
     </div>
   );
 }

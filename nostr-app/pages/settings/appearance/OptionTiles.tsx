@@ -18,7 +18,7 @@ interface OptionTilesProps<Value> {
   value: Value | undefined;
   options: readonly TileOption<Value>[];
   onChange: (value: Value) => void;
-  /** "wide" has four in a row as soon as there is room, "swatches" always. */
+  /** "wide" has four in a row as soon as there is room, "swatches" as soon as their names fit. */
   layout?: "pairs" | "wide" | "swatches";
 }
 
