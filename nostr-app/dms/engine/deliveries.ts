@@ -229,18 +229,21 @@ export function createDeliveries({ engine, saved, refresh, getRecipientEncryptio
     },
 
     /**
-     * Gives whether the message must go out once more, because the recipient had another key by then or one of both sides
-     * other relays, and gets it ready for that.
+     * Gives whether the message must go out once more, because the recipient had another key or other relays by then, and
+     * gets it ready for that.
      */
-    async hasMissed(message: DmMessage, delivery: Delivery): Promise<boolean> {
-      const { recipient, relayUrls, ownRelayUrls, wrapped } = delivery;
-      const areAtHome =
-        (await isStillAt(relayUrls, recipient)) &&
-        (await isStillAt(await ownRelayUrls, message.senderPubkey));
-      if (areAtHome && (await findWrapped({ ...message, wrapped }, recipient))) return false;
+    async hasMissed(message: DmMessage, { recipient, relayUrls, wrapped }: Delivery): Promise<boolean> {
+      const isAtHome = await isStillAt(relayUrls, recipient);
+      if (isAtHome && (await findWrapped({ ...message, wrapped }, recipient))) return false;
       pendingPublishData.set(message.id, wrapped);
       await saved.persistSendState(message.id, "sending");
       return true;
+    },
+
+    /** Copies a message that has arrived to where the account's other devices look by now. */
+    async followOwnDevices({ senderPubkey }: DmMessage, { ownRelayUrls, wrapped }: Delivery): Promise<void> {
+      if ((await isStillAt(await ownRelayUrls, senderPubkey)) || state.account !== senderPubkey) return;
+      await publishOwnCopy({ ownRelayUrls: client.fetchDmRelays(senderPubkey), wrapped }, client.signer);
     },
   };
 }

@@ -142,8 +142,9 @@ export function createSending(deps: SendingDeps) {
     try {
       await deliveries.untilPlacesKnown(message, delivery);
       const isMissed = await deliveries.hasMissed(message, delivery);
+      if (!isMissed) await deliveries.followOwnDevices(message, delivery);
       // Whoever has changed to another account sends it with the next start of this one.
-      if (isMissed && state.account === message.senderPubkey) await deliverMessage(message);
+      else if (state.account === message.senderPubkey) await deliverMessage(message);
     } catch (error) {
       console.error("[DM] whether a message went to the right place is unknown:", error);
     }
