@@ -8,11 +8,11 @@ import { useUserPreferences } from "../../providers/contexts/UserPreferencesCont
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
-import { isInField } from "../../ui/navigation/pageFocus.ts";
 import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { askForSearchField } from "../../ui/navigation/searchRequests.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
+import { isSearchKey } from "./isSearchKey.ts";
 import { PageLayout } from "./PageLayout.tsx";
 import { createPageHistory, type PageHistory } from "./pageHistory.ts";
 import { createPrimaryPageState, showPrimaryPage } from "./primaryPageState.ts";
@@ -52,17 +52,13 @@ function usePrimaryPages(pages: PageHistory) {
   return { ...state, navigate };
 }
 
-/** On a Mac these keys delete to the end of the line. */
-const isForText = ({ ctrlKey }: KeyboardEvent): boolean =>
-  ctrlKey && isInField() && navigator.platform.startsWith("Mac");
-
 /** Control or Command and "k" lead to the search, unless something that may hold typed text lies over the page. */
 function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
   const { isSmallScreen } = useScreenSize();
   useEffect(() => {
     if (isSmallScreen) return;
     const handleKey = (event: KeyboardEvent) => {
-      if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey) || isForText(event)) return;
+      if (!isSearchKey(event)) return;
       event.preventDefault();
       if (modalManager.modals.length > 0) return;
       navigate("search");
