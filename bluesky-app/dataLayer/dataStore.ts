@@ -53,6 +53,9 @@ function emptyCell<T>(): Signal.State<T | null> {
   return new Signal.State<T | null>(null);
 }
 
+/** So long somebody who reads here has hardly been at another device. */
+const FRESH_MS = 5 * 60_000;
+
 /** What the client shows of the reader beside their own profile. */
 function readIdentity({ handle, displayName, avatar, pinnedPost }: Profile): string {
   return JSON.stringify([handle, displayName, avatar, pinnedPost?.uri]);
@@ -170,6 +173,8 @@ export class DataStore extends ReactiveStore {
   /** And for conversations, by id. */
   readonly recentConvoChanges = new RecentChanges<ConvoChange>();
 
+  readonly #postToldAtMs = new Map<string, number>();
+
   constructor(sessionState: SessionState) {
     super("dataStore");
     this.$selectedFeedUri = sessionState.$selectedFeedUri;
@@ -179,10 +184,17 @@ export class DataStore extends ReactiveStore {
   setPosts(posts: readonly Post[]): void {
     const quotedUris = new Set<string>();
     for (const post of posts) {
+      this.#postToldAtMs.set(post.uri, Date.now());
       this.$posts.set(post.uri, this.#withRecentChanges(post));
       this.$embeddedPosts.delete(post.uri);
       this.#setQuotedPosts(post, quotedUris);
     }
+  }
+
+  /** Whether another device may have liked or reposted it since the server told of it. */
+  isPostOld(uri: string): boolean {
+    const toldAtMs = this.#postToldAtMs.get(uri);
+    return toldAtMs !== undefined && Math.abs(Date.now() - toldAtMs) > FRESH_MS;
   }
 
   /** Quoted posts can quote in turn, and two posts can quote each other: `seen` ends the walk. */

@@ -69,12 +69,14 @@ export function createPostMutations(deps: MutationDeps) {
     key: `like-${post.uri}`,
     readStored: () => latestViewer(post.uri)?.like,
     findNewest: async () => (await findNewestViewer(post))?.like,
+    looksFirst: dataStore.isPostOld(post.uri),
     create: () => api.createLikeRecord(post),
   });
   const repostOf = (post: PostView) => ({
     key: `repost-${post.uri}`,
     readStored: () => latestViewer(post.uri)?.repost,
     findNewest: async () => (await findNewestViewer(post))?.repost,
+    looksFirst: dataStore.isPostOld(post.uri),
     create: () => api.createRepostRecord(post),
   });
 

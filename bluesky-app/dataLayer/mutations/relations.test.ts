@@ -150,3 +150,30 @@ it.each(["like", "repost", "following", "blocking"] as const)(
     ]);
   },
 );
+
+it.each([
+  ["like", 1, 1],
+  ["like", 60, 0],
+  ["repost", 60, 0],
+] as const)(
+  "a '%s' that another device has made since the page asked, %i minutes ago, is made again %i times",
+  async (relation, minutes, times) => {
+    const made = { uri: "at://made/elsewhere", cid: "cid" };
+    const create = vi.fn(async () => ({ uri: "at://made/here", cid: "cid" }));
+    const setup = setUpMutations({
+      api: {
+        createLikeRecord: create,
+        createRepostRecord: create,
+        getPosts: async () => [{ ...post, viewer: { [relation]: made.uri } }],
+        findRecord: async () => made,
+      },
+    });
+    setup.dataStore.setPosts([post]);
+    await vi.advanceTimersByTimeAsync(minutes * 60_000);
+    const { addLike, createRepost } = createPostMutations(setup);
+    await (relation === "like" ? addLike : createRepost)(post);
+    expect(create).toHaveBeenCalledTimes(times);
+    const shown = setup.dataStore.$posts.get(post.uri) as PostView;
+    expect(shown.viewer?.[relation]).toBe(times ? "at://made/here" : made.uri);
+  },
+);
