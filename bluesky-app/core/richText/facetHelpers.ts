@@ -24,7 +24,19 @@ type MaybeText = string | null | undefined;
 const TOP_LEVEL_DOMAIN_SET = new Set([...TOP_LEVEL_DOMAINS, DEFAULT_HANDLE_DOMAIN.replace(/^.*\./, "")]);
 const MAX_TAG_LENGTH = 64;
 
-const LINK = /(^|\s|\()(https?:\/\/\S+|([a-z][a-z0-9]*(?:\.[a-z0-9]+)+)\S*)/gim;
+/** In scripts without spaces the sentence goes on right behind these; addresses hardly ever contain them. */
+const ADDRESS_LETTER = "[^\\s。、，「」『』【】《》]";
+/** The letters and punctuation of such scripts. An address that has a scheme may stand right behind them. */
+const WITHOUT_SPACES = "[\\u0e00-\\u0e7f\\u3001-\\u30ff\\u3400-\\u9fff\\uff01-\\uff9f]";
+const LINK = new RegExp(
+  `(^|\\s|\\(|(?<=${WITHOUT_SPACES})(?=https?:))` +
+    `(https?://${ADDRESS_LETTER}+|([a-z][a-z0-9]*(?:\\.[a-z0-9]+)+)${ADDRESS_LETTER}*)`,
+  "gim",
+);
+/** A host with the rest of a word behind it, as in "example.comを" and "example.com에서". */
+const HOST_IN_WORD = /^((?:https?:\/\/)?[a-z0-9.-]+\.[a-z]+)\P{ASCII}[^/?#.]*$/iu;
+/** Particles and endings of Japanese, as in "/123です"; names in addresses begin after a slash or hold other letters. */
+const ENDING_BEHIND_PATH = /([a-z0-9])[\u3041-\u3096][^/?#]*$/i;
 /** A scheme alone, or one followed by a slash, is no address, and the server refuses a record that names it. */
 const LINK_WITH_SCHEME = /^https?:\/\/[^/]/i;
 /** Invisible characters end a tag as spaces do; a variation selector makes the sign part of a keycap emoji. */
@@ -45,16 +57,14 @@ function createFacet<Feature>(text: string, start: number, length: number, featu
   return { index: { byteStart, byteEnd }, features: [feature] };
 }
 
-/** In scripts without spaces the sentence goes on right behind these; addresses hardly ever contain them. */
-const GOES_ON_WITHOUT_SPACE = /[。、，「」『』【】《》]/;
-
 /** Whether a link that was typed last is written to its end. */
 export const endsWithGap = (text: string): boolean => /[\s。、，]$/.test(text);
 
 /** Without the punctuation of the sentence around the link: one character, then one closing parenthesis. */
 function trimUri(candidate: string): string {
-  const [uri = ""] = candidate.split(GOES_ON_WITHOUT_SPACE, 1);
-  const trimmed = uri.replace(/[.,;:!?。、，．；：！？،؛؟।]$/, "");
+  const host = HOST_IN_WORD.exec(candidate)?.[1] ?? "";
+  if (isValidDomain(host)) return host;
+  const trimmed = candidate.replace(ENDING_BEHIND_PATH, "$1").replace(/[.,;:!?．；：！？،؛؟।]$/, "");
   const isClosed = (open: string, close: string) => trimmed.endsWith(close) && !trimmed.includes(open);
   return isClosed("(", ")") || isClosed("（", "）") ? trimmed.slice(0, -1) : trimmed;
 }
