@@ -41,6 +41,15 @@ export function RelativeTime({ datetime, format }: RelativeTimeProps) {
     };
   }, [timeMs]);
 
+  // Whoever comes back after hours finds how old it is by now.
+  useEffect(() => {
+    const update = () => {
+      if (!document.hidden) redraw(undefined);
+    };
+    document.addEventListener("visibilitychange", update);
+    return () => document.removeEventListener("visibilitychange", update);
+  }, []);
+
   // The platform takes its time over the first date that it writes, and nobody points at this one yet.
   useEffect(() => {
     if (ref.current) ref.current.title = date.toLocaleString();

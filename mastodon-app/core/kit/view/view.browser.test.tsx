@@ -104,3 +104,11 @@ it("a time counts on, and anew when its row shows another post", () => {
   draw(<RelativeTime datetime="a while ago" />);
   expect(document.querySelector("time")).toBeNull();
 });
+
+it("whoever comes back to the page after hours finds how old everything is by now", () => {
+  vi.useFakeTimers();
+  draw(<RelativeTime datetime={Date.now() - 7_200_000} format="micro" />);
+  vi.setSystemTime(Date.now() + 5 * 3_600_000);
+  act(() => void document.dispatchEvent(new Event("visibilitychange")));
+  expect(find("time").textContent).toBe("7h");
+});
