@@ -75,6 +75,17 @@ test("an alt text is counted as people count, saved as typed, and outlives marki
   await closed;
 });
 
+test("a description in Hindi, whose letters count with their vowel signs, is taken whole", async () => {
+  const dialog = new ImageAltTextDialog();
+  document.body.append(dialog);
+  dialog.open();
+  const text = "की".repeat(2000);
+  dialog.querySelector("textarea")?.focus();
+  document.execCommand("insertText", false, text);
+  expect(dialog.value).toBe(text);
+  await expect.element(page.getByRole("button", { name: "Save" })).toBeEnabled();
+});
+
 test("however often Escape is pressed, a typed alt text stays until it is discarded", async () => {
   const dialog = new ImageAltTextDialog();
   document.body.append(dialog);

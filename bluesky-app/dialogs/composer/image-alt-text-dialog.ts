@@ -87,7 +87,6 @@ export class ImageAltTextDialog extends AskingSheet {
             class="text-field"
             dir="auto"
             rows="4"
-            maxlength=${this.limit}
             aria-label="Alt text"
             placeholder=${this.placeholder}
             .value=${live(this.value)}
