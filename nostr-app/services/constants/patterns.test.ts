@@ -44,6 +44,19 @@ test.each<[RegExp, string, string[]]>([
     "「https://x.example/a」https://x.example/b、と https://x.example/c، „https://x.example/d“ https://x.example/e🎉 https://x.example/f। <https://x.example/g>",
     ["a", "b", "c", "d", "e", "f", "g"].map((path) => `https://x.example/${path}`),
   ],
+  [
+    URL_REGEX,
+    "詳しくはhttps://x.exampleを見て。https://x.example/aです、https://x.example에서 https://x.example谢谢 https://x.example/JR東日本/さくら https://www.bücher.example https://x.example/wiki/ひらがな",
+    [
+      "https://x.example",
+      "https://x.example/a",
+      "https://x.example",
+      "https://x.example",
+      "https://x.example/JR東日本/さくら",
+      "https://www.bücher.example",
+      "https://x.example/wiki/ひらがな",
+    ],
+  ],
   [WS_URL_REGEX, "wss://relay.example/, http://x.example", ["wss://relay.example/"]],
   [
     EMBEDDED_EVENT_REGEX,

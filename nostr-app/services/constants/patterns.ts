@@ -3,14 +3,20 @@
  * would answer wrongly every other time.
  */
 
-const LINK_CHARACTERS = String.raw`[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()]+`;
+/** The rest of a sentence that goes on without a space, up to its next one or its next mark, as far as one looks. */
+const REST_OF_SENTENCE = String.raw`[^\s/?#.。、，]{0,60}(?:[\s。、，]|$)`;
+/** The end of a path with Japanese particles behind it, as in "/123です"; names in addresses begin after a slash. */
+const END_IN_WORD = String.raw`[a-z\d][\u3041-\u3096]${REST_OF_SENTENCE}`;
+/** A host with the rest of a word behind it, as in "example.comを" and "example.com에서" */
+const HOST_IN_WORD = String.raw`(?:[a-z\d-]+\.)+[a-z]{2,}(?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}]${REST_OF_SENTENCE})`;
+const LINK_CHARACTERS = String.raw`(?:(?!${END_IN_WORD})[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()])+`;
 /** Part of a link only within it, as in "Washington,_D.C.", not before the next link nor in "https://x.example's". */
 const LINK_JOINT = String.raw`(?!'s\b|.(?:nostr:|\w+://))[,;'$](?=[\w%+/\-])`;
 const LINK_BODY = `${LINK_CHARACTERS}(?:${LINK_JOINT}${LINK_CHARACTERS})*`;
 /** Without the punctuation that ends a sentence. */
 const LINK_END = String.raw`[\w\p{L}\p{N}\p{M}&\-/=#@%+~*)]`;
 
-export const URL_REGEX = new RegExp(`https?://${LINK_BODY}${LINK_END}`, "giu");
+export const URL_REGEX = new RegExp(`https?://(?:${HOST_IN_WORD}|${LINK_BODY}${LINK_END})`, "giu");
 export const WS_URL_REGEX = new RegExp(`wss?://${LINK_BODY}${LINK_END}`, "giu");
 
 /** A whole text. */
