@@ -50,6 +50,28 @@ describe("Enter", () => {
     expect([field.text, field.getCursor()]).toEqual(["zero  two", 5]);
   });
 
+  it("sends what was written while another message was on its way once that is delivered", async () => {
+    await press("one{Enter}");
+    chat.toggleAttribute("loading", true);
+    await press("{Enter}two{Enter}thr");
+    expect(sent).toHaveLength(1);
+    sent[0]?.onSuccess();
+    chat.toggleAttribute("loading", false);
+    await vi.waitFor(() => expect(sent).toHaveLength(2));
+    expect(sent[1]?.message).toBe("two");
+    sent[1]?.onSuccess();
+    expect(field.text).toBe("thr");
+  });
+
+  it("sends nothing by itself behind a message that failed", async () => {
+    await press("one{Enter}");
+    chat.toggleAttribute("loading", true);
+    await press("{Enter}two{Enter}");
+    chat.toggleAttribute("loading", false);
+    await press("!");
+    expect([sent.length, field.text]).toEqual([1, "one\ntwo\n!"]);
+  });
+
   it("begins a line where the keyboard is on the screen", async () => {
     vi.spyOn(window, "matchMedia").mockReturnValue({ matches: false } as MediaQueryList);
     await press("a{Enter}b");

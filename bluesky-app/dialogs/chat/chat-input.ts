@@ -21,6 +21,11 @@ export interface ChatInputChangeDetail {
   inputType: string | null;
 }
 
+function removeText(from: string, text: string): string {
+  const start = from.indexOf(text);
+  return start < 0 ? from : (from.slice(0, start) + from.slice(start + text.length)).trimStart();
+}
+
 /** The field of a conversation, with an emoji picker and a send button. */
 export class ChatInput extends Component {
   static observedAttributes = ["disabled", "loading", "has-embed"];
@@ -29,6 +34,10 @@ export class ChatInput extends Component {
   #isBuilt = false;
   #reportedHeight: number | null = null;
   #emojiPosition: number | null = null;
+  /** All that stood in the field when Enter was pressed while a message was on its way. */
+  #enteredText = "";
+  /** What of that goes out next. */
+  #nextMessage = "";
 
   get disabled(): boolean {
     return this.hasAttribute("disabled");
@@ -62,7 +71,10 @@ export class ChatInput extends Component {
   };
 
   attributeChangedCallback(): void {
-    if (this.#isBuilt) this.#render();
+    if (!this.#isBuilt) return;
+    this.#render();
+    // Not while the conversation is being drawn.
+    if (!this.loading) queueMicrotask(() => this.#sendNext());
   }
 
   override focus(options?: FocusOptions): void {
@@ -84,21 +96,29 @@ export class ChatInput extends Component {
     return this.messageText.trim() !== "" || this.hasAttribute("has-embed");
   }
 
-  #handleSend(): void {
+  /** Whoever writes faster than the line had both messages run into one. */
+  #sendNext(): void {
+    const next = this.#nextMessage.trim();
+    this.#enteredText = "";
+    this.#nextMessage = "";
+    if (next && this.messageText.includes(next)) this.#handleSend(next);
+  }
+
+  #handleSend(message = this.messageText.trim()): void {
     if (this.disabled || this.loading || this.#isOverLimit() || !this.#hasContent()) return;
-    const message = this.messageText.trim();
     const detail: ChatInputSendDetail = { message, onSuccess: () => this.takeOut(message) };
     this.dispatchEvent(new CustomEvent("send", { detail }));
   }
 
   /** What was written since the message went out stays. */
   takeOut(message: string): void {
+    this.#nextMessage = removeText(this.#enteredText, message);
     const field = this.#field;
     const start = field?.text.indexOf(message) ?? -1;
     if (!field || start < 0) return;
     const hasFocus = field.contains(document.activeElement);
     const cursor = field.getCursor() ?? 0;
-    const rest = (field.text.slice(0, start) + field.text.slice(start + message.length)).trimStart();
+    const rest = removeText(field.text, message);
     const removedCount = field.text.length - rest.length;
     field.setText(rest);
     if (rest && hasFocus) field.setCursor(cursor > start ? cursor - removedCount : cursor);
@@ -108,6 +128,10 @@ export class ChatInput extends Component {
   #handleKeyDown(event: KeyboardEvent): void {
     if (event.defaultPrevented || isComposingKey(event)) return;
     if (event.key !== "Enter" || event.shiftKey || !hasKeyboardInput()) return;
+    if (this.loading) {
+      this.#enteredText = this.messageText;
+      return;
+    }
     event.preventDefault();
     this.#handleSend();
   }
