@@ -78,7 +78,8 @@ async function openWindow({ open }: Kind): Promise<{ popup: Page; id: string; co
   const page = await openClient({ account: "oda", path: `/#/s/${id}`, hostName: HOST });
   await getHero(page).waitFor();
   const [popup] = await Promise.all([page.waitForEvent("popup"), open(page)]);
-  await getField(popup).waitFor();
+  // Until the post has come, an edit without changes can't be told from one that has gone out.
+  await popup.locator("#compose-form:not([inert])").waitFor();
   popup.on("dialog", (dialog) => dialog.accept());
   const { urls } = getClient<MastodonNetwork>();
   const control = new PracticeControl(urls.first);
