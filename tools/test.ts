@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync } from "node:fs";
 import { relative } from "node:path";
+import { findChromium } from "./chromium.ts";
 import { hasPage, readChosenClients } from "./clients.ts";
 import { listParts, resultsFolder } from "./test/parts.ts";
 import { type Outcome, runParts } from "./test/runParts.ts";
@@ -23,6 +24,8 @@ mkdirSync(resultsFolder, { recursive: true });
 for (const client of chosen) {
   if (!hasPage(client)) console.log(`– ${client.title} has no page yet: no build and no flows`);
 }
+// Parts that unpack the browser at the same time get in each other's way.
+process.env.CHROMIUM_PATH = await findChromium();
 const outcomes = await runParts(listParts(chosen), {
   signal: stop.signal,
   onEnd: (outcome) => console.log(describe(outcome)),

@@ -41,5 +41,6 @@ it("shows a title whole that is longer in some languages", async () => {
   await page.viewport(390, 700);
   draw(<DeckHead title={<h1>Publicaciones programadas</h1>} end={<button type="button">More</button>} />);
   const { scrollWidth, clientWidth, scrollHeight, clientHeight } = page.getByRole("heading").element();
-  expect([scrollWidth <= clientWidth, scrollHeight <= clientHeight]).toEqual([true, true]);
+  // Letters of some fonts reach a little below their line; a line that is cut off would be 38 px.
+  expect([scrollWidth <= clientWidth, scrollHeight < clientHeight + 10]).toEqual([true, true]);
 });
