@@ -1,8 +1,8 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
-import { installGate } from "./bluesky/gate.ts";
 import { PracticeControl } from "./control.ts";
+import { installGate } from "./shared/gate.ts";
 
 let server: Server;
 let url: string;

@@ -190,7 +190,7 @@ test("the older server takes a long text with a poll, as it counts", async () =>
 test("a film is posted once the server has worked on it", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `The climb ${mark}`);
-  const film = resolve(import.meta.dirname, "../../practice/bluesky/seed/climb.mp4");
+  const film = resolve(import.meta.dirname, "../../practice/shared/climb.mp4");
   await page.locator("input[type=file]").last().setInputFiles(film);
   await page.getByPlaceholder("Video description").fill("Two people on a rock");
   await send(page);

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
-import { ringBell } from "../../practice/nostr/media/sounds.ts";
+import { ringBell } from "../../practice/shared/sounds.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import { getPerson } from "./accountSamples.ts";
 import { waitLonger } from "./waitLonger.ts";

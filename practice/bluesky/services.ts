@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { installGate } from "./gate.ts";
+import { installGate } from "../shared/gate.ts";
 import { getServicesDid } from "./ports.ts";
 import type { ReferenceServers } from "./servers.ts";
 import { createCardRoutes } from "./services/cards.ts";

@@ -1,9 +1,8 @@
-import { readFile } from "node:fs/promises";
-import { join } from "node:path";
 import { encode } from "blurhash";
 import sharp from "sharp";
-import { drawAvatar, drawScene } from "../bluesky/seed/pictures.ts";
-import { ringBell } from "../nostr/media/sounds.ts";
+import { drawAvatar, drawScene } from "../shared/pictures.ts";
+import { readSampleVideo } from "../shared/sampleVideo.ts";
+import { ringBell } from "../shared/sounds.ts";
 import { EMOJI_DRAWINGS } from "./emojiDrawings.ts";
 
 export interface StoredFile {
@@ -84,7 +83,7 @@ async function make(name: string): Promise<Buffer | undefined> {
   const scene = SCENES.find((each) => each === first);
   if (kind === "scene") return scene && drawScene(scene, width, height, third);
   if (kind === "emoji") return drawEmoji(first);
-  if (kind === "film") return readFile(join(import.meta.dirname, "../bluesky/seed/climb.mp4"));
+  if (kind === "film") return readSampleVideo();
   if (kind === "bell") return ringBell([440, 554, 659, 880]);
   if (kind === "missing")
     return sharp({ create: { width: 200, height: 200, channels: 3, background: "#b8c4be" } })

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import { installGate } from "../bluesky/gate.ts";
+import { installGate } from "../shared/gate.ts";
 import { Answer, type Call, createRouter, IDLE_LINE_MS, readCall, send } from "../shared/http.ts";
 import { accountRoutes } from "./api/accounts.ts";
 import { announcementRoutes } from "./api/announcements.ts";

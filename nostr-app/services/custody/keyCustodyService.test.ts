@@ -1,12 +1,12 @@
 import { decode } from "nostr-tools/nip19";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { installGate } from "../../../practice/bluesky/gate.ts";
 import { PracticeControl } from "../../../practice/control.ts";
 import { Addresses } from "../../../practice/nostr/addresses.ts";
 import { startRelays } from "../../../practice/nostr/relays/relayServer.ts";
 import { EMAILS, OPERATORS, PracticeServices } from "../../../practice/nostr/services.ts";
 import { createKey } from "../../../practice/nostr/signing.ts";
+import { installGate } from "../../../practice/shared/gate.ts";
 import { resolveLocalhostNames } from "../../../practice/shared/localhostNames.ts";
 import { decodeGoogleToken, type GoogleToken } from "./googleToken.ts";
 import { keyCustodyService } from "./keyCustodyService.ts";

@@ -1,3 +1,4 @@
+import { createRandom } from "../../shared/random.ts";
 import { encodeRecordKey } from "../recordKey.ts";
 import {
   type ChatStore,
@@ -8,7 +9,6 @@ import {
   type Message,
 } from "../services/chat/store.ts";
 import type { WrittenPost } from "./posts.ts";
-import { createRandom } from "./random.ts";
 import type { Seeder } from "./writer.ts";
 
 interface Line {

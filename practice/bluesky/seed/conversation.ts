@@ -1,5 +1,5 @@
+import { createRandom } from "../../shared/random.ts";
 import { presentPeople } from "./people.ts";
-import { createRandom } from "./random.ts";
 import { readingAnswers } from "./readingAnswers.ts";
 import { post, reply, type SeedPost } from "./types.ts";
 

@@ -1,5 +1,5 @@
+import { drawAvatar, drawScene } from "../../shared/pictures.ts";
 import { people } from "./people.ts";
-import { drawAvatar, drawScene } from "./pictures.ts";
 import type { WrittenPost } from "./posts.ts";
 import type { RecordRef, Seeder, Writer } from "./writer.ts";
 

@@ -1,8 +1,4 @@
-/** How a person's pictures are drawn; nothing for somebody who never chose one. */
-export interface Look {
-  hue: number;
-  shape: "face" | "bird" | "hills" | "letter" | "boat" | "tag" | "dog" | "moon" | "cup";
-}
+import type { Look } from "../../shared/pictures.ts";
 
 export interface Person {
   name: string;

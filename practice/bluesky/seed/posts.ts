@@ -1,12 +1,12 @@
 import type { BlobRef } from "@atproto/api";
+import { drawScene } from "../../shared/pictures.ts";
+import { createRandom } from "../../shared/random.ts";
+import { readSampleVideo } from "../../shared/sampleVideo.ts";
 import { createLongConversation } from "./conversation.ts";
 import { days } from "./days.ts";
 import { presentPeople } from "./people.ts";
-import { drawScene } from "./pictures.ts";
-import { createRandom } from "./random.ts";
 import { threads } from "./threads.ts";
 import type { Picture, SeedPost } from "./types.ts";
-import { readSampleVideo } from "./video.ts";
 import type { RecordRef, Seeder, Writer } from "./writer.ts";
 
 const FEW_LIKES = 4;

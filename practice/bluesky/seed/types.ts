@@ -1,5 +1,7 @@
+import type { Scene } from "../../shared/pictures.ts";
+
 export interface Picture {
-  scene: "sea" | "hills" | "night" | "bread" | "pots" | "tiles" | "town" | "bird";
+  scene: Scene;
   width: number;
   height: number;
   alt: string;

@@ -1,5 +1,5 @@
+import { drawScene } from "../../shared/pictures.ts";
 import { days } from "../seed/days.ts";
-import { drawScene } from "../seed/pictures.ts";
 import type { LinkCard } from "../seed/types.ts";
 import { type Call, getParameter, RawAnswer, type Routes, ServiceError } from "./router.ts";
 

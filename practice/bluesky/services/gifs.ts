@@ -1,6 +1,5 @@
-import type { Look } from "../seed/people.ts";
-import { drawAvatarShape } from "../seed/pictures.ts";
-import { readSampleVideo } from "../seed/video.ts";
+import { drawAvatarShape, type Look } from "../../shared/pictures.ts";
+import { readSampleVideo } from "../../shared/sampleVideo.ts";
 import { getLimit, RawAnswer, type Routes } from "./router.ts";
 
 const SIZE = 400;

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { createServiceJwt } from "@atproto/xrpc-server";
-import { drawScene } from "../seed/pictures.ts";
-import { readSampleVideo } from "../seed/video.ts";
+import { drawScene } from "../../shared/pictures.ts";
+import { readSampleVideo } from "../../shared/sampleVideo.ts";
 import type { ReferenceServers } from "../servers.ts";
 import { readCaller } from "./identity.ts";
 import { type Call, getParameter, RawAnswer, type Routes, ServiceError } from "./router.ts";

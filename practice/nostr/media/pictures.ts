@@ -2,7 +2,7 @@ import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { encode } from "blurhash";
 import sharp from "sharp";
-import { drawScene } from "../../bluesky/seed/pictures.ts";
+import { drawScene } from "../../shared/pictures.ts";
 import type { Picture } from "../seed/types.ts";
 import { toSha256 } from "./files.ts";
 

@@ -1,4 +1,4 @@
-import { createRandom } from "../../bluesky/seed/random.ts";
+import { createRandom } from "../../shared/random.ts";
 import { note, type SeedNote } from "./types.ts";
 
 const DAYS = 10;

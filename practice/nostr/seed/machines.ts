@@ -1,4 +1,4 @@
-import { createRandom } from "../../bluesky/seed/random.ts";
+import { createRandom } from "../../shared/random.ts";
 import { note, reply, type SeedNote } from "./types.ts";
 
 const MACHINES = [

@@ -1,8 +1,8 @@
-import { readSampleVideo } from "../../bluesky/seed/video.ts";
+import { readSampleVideo } from "../../shared/sampleVideo.ts";
+import { ringBell } from "../../shared/sounds.ts";
 import type { Addresses } from "../addresses.ts";
 import { getFileName, type MediaFile, type SeededFile, toSha256 } from "../media/files.ts";
 import { type DrawnPicture, drawPictures } from "../media/pictures.ts";
-import { ringBell } from "../media/sounds.ts";
 import type { Picture } from "./types.ts";
 
 interface Described {

@@ -1,5 +1,5 @@
 import type { Event } from "nostr-tools/core";
-import { createRandom } from "../../bluesky/seed/random.ts";
+import { createRandom } from "../../shared/random.ts";
 import { DRAWINGS } from "../sites/drawings.ts";
 import type { SeedMedia } from "./media.ts";
 import type { SeedMoney } from "./money.ts";

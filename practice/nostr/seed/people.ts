@@ -1,4 +1,4 @@
-import type { Look } from "../../bluesky/seed/people.ts";
+import type { Look } from "../../shared/pictures.ts";
 import type { Drawing } from "../sites/drawings.ts";
 
 export interface Person {

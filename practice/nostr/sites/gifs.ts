@@ -1,6 +1,5 @@
-import type { Look } from "../../bluesky/seed/people.ts";
-import { drawAvatarShape } from "../../bluesky/seed/pictures.ts";
 import { Answer, type Call, type Routes } from "../../shared/http.ts";
+import { drawAvatarShape, type Look } from "../../shared/pictures.ts";
 import type { Addresses } from "../addresses.ts";
 
 const SIZE = 400;

@@ -1,5 +1,5 @@
-import { drawAvatar, drawScene } from "../../bluesky/seed/pictures.ts";
 import { Answer, type Routes } from "../../shared/http.ts";
+import { drawAvatar, drawScene } from "../../shared/pictures.ts";
 import { people } from "../seed/people.ts";
 import { DRAWINGS, isDrawing } from "./drawings.ts";
 

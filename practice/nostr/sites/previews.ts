@@ -1,5 +1,5 @@
-import { drawScene } from "../../bluesky/seed/pictures.ts";
 import { Answer, type Routes } from "../../shared/http.ts";
+import { drawScene } from "../../shared/pictures.ts";
 import type { Addresses } from "../addresses.ts";
 import type { Picture } from "../seed/types.ts";
 

@@ -1,9 +1,13 @@
 import sharp from "sharp";
-import type { Look } from "./people.ts";
 import { createRandom } from "./random.ts";
-import type { Picture } from "./types.ts";
 
-type Scene = Picture["scene"];
+export type Scene = "sea" | "hills" | "night" | "bread" | "pots" | "tiles" | "town" | "bird";
+
+/** How a person's pictures are drawn; nothing for somebody who never chose one. */
+export interface Look {
+  hue: number;
+  shape: "face" | "bird" | "hills" | "letter" | "boat" | "tag" | "dog" | "moon" | "cup";
+}
 
 interface Canvas {
   width: number;
