@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
-import { compareEvents, sortEventsNewestFirst } from "../../events/eventOrder.ts";
+import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import type { EventLookups } from "../lookups/eventLookups.ts";
@@ -8,15 +8,8 @@ import type { SubRequest } from "../relayChoice.ts";
 import type { SeenEvents } from "../seenEvents.ts";
 import type { Subscription, Subscriptions } from "../subscriptions.ts";
 import { mergeTwoTimelines } from "./mergeTimelines.ts";
-import {
-  createRefs,
-  generateTimelineKey,
-  insertRef,
-  isAheadOfClock,
-  TIMELINE_REFS_LIMIT,
-  type TimelineStore,
-  toDated,
-} from "./timelineStore.ts";
+import { isAheadOfClock, TimelineEntry } from "./timelineEntry.ts";
+import { generateTimelineKey, type TimelineStore } from "./timelineStore.ts";
 
 /** A list that is opened again waits no longer for an event that has left the memory. */
 const REPLAY_TIME_LIMIT_MS = 1000;
@@ -84,9 +77,9 @@ export function subscribeToRequest(
   const isFull = (list: unknown[]) => limit !== undefined && list.length >= limit;
 
   async function recallEvents(): Promise<NostrEvent[]> {
-    const refs = store.getEntry(timelineKey)?.refs.slice(0, limit) ?? [];
+    const ids = store.getEntry(timelineKey)?.listNewestIds(limit) ?? [];
     const recalled = await Promise.all(
-      refs.map(([id]) => withTimeLimit(fetchEvent(id), REPLAY_TIME_LIMIT_MS).catch(() => undefined)),
+      ids.map((id) => withTimeLimit(fetchEvent(id), REPLAY_TIME_LIMIT_MS).catch(() => undefined)),
     );
     return recalled.filter((event) => event !== undefined);
   }
@@ -108,8 +101,7 @@ export function subscribeToRequest(
     }
     if (event.created_at > newestKnownAt) handlers.onNew?.(event);
     save([event]);
-    const entry = store.getEntry(timelineKey);
-    if (entry && heardUrls.size > 0) entry.refs = insertRef(entry.refs, event);
+    if (heardUrls.size > 0) store.getEntry(timelineKey)?.add(event);
   }
 
   /** One relay alone that has sent all it holds is always asked for what comes after its own events. */
@@ -120,36 +112,15 @@ export function subscribeToRequest(
     return new Set([...silentUrls, ...(lateBefore || [])]);
   }
 
-  /** Adds what is new to the references, and gives the list to show. */
+  /** Gives the list to show. */
   function rememberEvents(): NostrEvent[] {
     const entry = store.getEntry(timelineKey);
-    const [newestRef] = entry?.refs ?? [];
-    if (!entry || !newestRef || fragment.length > 0) {
-      store.set(timelineKey, {
-        refs: createRefs(events),
-        filter,
-        urls: request.urls,
-        isSilent: heardUrls.size === 0,
-        lateUrls: findLateUrls(),
-        isCut: completeFrom !== undefined || isFull(events),
-        missedPages: 0,
-      });
-      return events;
-    }
-    entry.isSilent = heardUrls.size === 0;
-    entry.lateUrls = findLateUrls();
-    // An answer that broke off lacks what lies above the known ones: the next one has to begin there, too.
-    if (entry.isSilent) return joinKnown();
-    const newer = createRefs(events.filter((event) => compareEvents(event, toDated(newestRef)) > 0));
-    const between = events.filter((event) => compareEvents(event, toDated(newestRef)) < 0);
-    delete entry.completeUntil;
-    // Something may be missing between a full page and what was known before.
-    const isGapPossible = isFull(events) && newer.length > 0;
-    entry.isCut ||= isGapPossible;
-    entry.refs = isGapPossible
-      ? createRefs(events)
-      : [...newer, ...between.reduce(insertRef, entry.refs)].slice(0, TIMELINE_REFS_LIMIT);
-    return isGapPossible ? events : joinKnown();
+    const outcome = { isSilent: heardUrls.size === 0, lateUrls: findLateUrls(), isCut: isFull(events) };
+    if (entry && !entry.isEmpty && fragment.length === 0)
+      return entry.joinNewer(events, outcome) ? joinKnown() : events;
+    outcome.isCut ||= completeFrom !== undefined;
+    store.set(timelineKey, new TimelineEntry(request, events, outcome));
+    return events;
   }
 
   function handleEose(areAllDone: boolean): void {
@@ -188,11 +159,7 @@ export function subscribeToRequest(
       completeFrom = Math.max(completeFrom ?? from, from);
       return;
     }
-    const entry = store.getEntry(timelineKey);
-    if (entry) {
-      entry.refs = entry.refs.filter(([, createdAt]) => createdAt >= from);
-      entry.isCut = true;
-    }
+    store.getEntry(timelineKey)?.forgetBefore(from);
     handlers.onGap?.(from);
   }
 
@@ -226,13 +193,8 @@ export function subscribeToRequest(
 
   /** The next one who opens the list asks also for what lost relays have not sent yet. */
   function noteLostRelays(): void {
-    const entry = store.getEntry(timelineKey);
-    const lostAfter = subscription?.getCompleteUntil?.(heardUrls);
-    if (!entry || !isDone || lostAfter === undefined) return;
-    const until = Math.max(lostAfter, completeUntil);
-    if (until < (entry.refs[0]?.[1] ?? 0)) {
-      entry.completeUntil = Math.min(until, entry.completeUntil ?? until);
-    }
+    const lostAfter = isDone ? subscription?.getCompleteUntil?.(heardUrls) : undefined;
+    if (lostAfter !== undefined) store.getEntry(timelineKey)?.noteLoss(Math.max(lostAfter, completeUntil));
   }
 
   begin();

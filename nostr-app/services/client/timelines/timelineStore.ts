@@ -1,33 +1,10 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
-import type { NostrEvent } from "nostr-tools/core";
-import type { Filter } from "nostr-tools/filter";
-import { compareEvents } from "../../events/eventOrder.ts";
 import { BoundedMap } from "../../util/boundedMap.ts";
 import type { SubRequest } from "../relayChoice.ts";
+import type { TimelineEntry } from "./timelineEntry.ts";
 
 export const TIMELINE_CACHE_SIZE = 200;
-export const TIMELINE_REFS_LIMIT = 2000;
-
-export type TimelineRef = [id: string, createdAt: number];
-
-/** What is known of one request: its newest events, the newest first. */
-export interface TimelineEntry {
-  refs: TimelineRef[];
-  filter: Filter;
-  urls: string[];
-  /** No relay answered when they were last asked. */
-  isSilent: boolean;
-  /** Relays that may have more, also from before the newest event: they were silent when all were asked. */
-  lateUrls: Set<string>;
-  /** Seconds. One of the relays was lost after that, and may have newer events that are missing here. */
-  completeUntil?: number;
-  /** There may be events below the oldest one: an answer was as long as it could be, and no page has found the end. */
-  isCut: boolean;
-  /** So many pages in a row came without its relays. */
-  missedPages: number;
-}
-
 function hash(value: unknown): string {
   return bytesToHex(sha256(new TextEncoder().encode(JSON.stringify(value))));
 }
@@ -46,27 +23,6 @@ export function generateTimelineKey({ urls, filter: { limit: _limit, ...filter }
 
 export function generateMultipleTimelinesKey(requests: SubRequest[]): string {
   return hash(requests.map(generateTimelineKey).sort());
-}
-
-export const toDated = ([id, created_at]: TimelineRef) => ({ id, created_at });
-
-/** Puts an event at its place. One that is older than all others, or dated ahead of the clock, has none. */
-export function insertRef(refs: TimelineRef[], { id, created_at }: NostrEvent): TimelineRef[] {
-  const index = refs.findIndex((ref) => compareEvents({ id, created_at }, toDated(ref)) >= 0);
-  if (index < 0 || refs[index]?.[0] === id || isAheadOfClock({ created_at })) return refs;
-  return refs.toSpliced(index, 0, [id, created_at]).slice(0, TIMELINE_REFS_LIMIT);
-}
-
-/** Any author can date an event so; as the newest known one it would hide all that follows. */
-export function isAheadOfClock({ created_at }: Pick<NostrEvent, "created_at">): boolean {
-  return created_at > Math.floor(Date.now() / 1000);
-}
-
-export function createRefs(events: NostrEvent[]): TimelineRef[] {
-  return events
-    .filter((event) => !isAheadOfClock(event))
-    .slice(0, TIMELINE_REFS_LIMIT)
-    .map(({ id, created_at }) => [id, created_at]);
 }
 
 /** Timelines by key: the entry of one request, or the keys of several. Only closed ones are ever forgotten. */

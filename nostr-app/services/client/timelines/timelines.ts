@@ -1,29 +1,20 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { compareEvents, sortEventsNewestFirst } from "../../events/eventOrder.ts";
+import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
 import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import { NoAnswerError } from "../lookups/lookUp.ts";
 import type { SubRequest } from "../relayChoice.ts";
 import { mergeTimelines, mergeTwoTimelines } from "./mergeTimelines.ts";
+import type { TimelineEntry } from "./timelineEntry.ts";
 import {
   subscribeToRequest,
   type TimelineDeps,
   type TimelineHandlers,
   type TimelineOptions,
 } from "./timelineRequest.ts";
-import {
-  createRefs,
-  generateMultipleTimelinesKey,
-  insertRef,
-  TIMELINE_REFS_LIMIT,
-  TimelineStore,
-  toDated,
-} from "./timelineStore.ts";
+import { generateMultipleTimelinesKey, TimelineStore } from "./timelineStore.ts";
 
 /** Relays that gave no answer last time get no longer once the others are done. */
 const SILENT_TIME_LIMIT_MS = 1000;
-
-/** After so many the list goes on without a relay. */
-const MAX_MISSED_PAGES = 2;
 
 /** What one request gives for a page of older events. */
 interface RequestPage {
@@ -32,10 +23,11 @@ interface RequestPage {
   /** Otherwise a relay may have more: they come from memory alone. */
   isComplete: boolean;
   /** Seconds. A relay that sends fewer than it is asked for may have more before that. */
-  completeFrom?: number;
+  completeFrom: number;
 }
 
-const NOTHING: RequestPage = { events: [], isComplete: false };
+const NO_GAP = Number.NEGATIVE_INFINITY;
+const NOTHING: RequestPage = { events: [], isComplete: false, completeFrom: NO_GAP };
 
 /** Lists of notes, each made of one request or many. */
 export function createTimelines(given: Omit<TimelineDeps, "store">) {
@@ -43,57 +35,47 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
   const deps: TimelineDeps = { ...given, store };
   const { query, fetchEvent, addEventToCache } = given;
 
+  /** Asks the relays for `count` events from `until` on, which no page had yet. */
+  async function askForOlder(entry: TimelineEntry, until: number, count: number): Promise<RequestPage> {
+    const { urls, filter } = entry;
+    // Without a relay to ask, what is known is all there is.
+    let isComplete = urls.length === 0;
+    let completeFrom = NO_GAP;
+    const known = entry.listIdsOfCutSecond(until + 1);
+    async function ask(before: number, limit: number): Promise<NostrEvent[]> {
+      completeFrom = NO_GAP;
+      const question = { ...filter, until: before, limit };
+      const answer = await query(urls, question, {
+        onanswer: () => {
+          isComplete = true;
+        },
+        ongap: (from) => {
+          completeFrom = Math.max(completeFrom, from);
+        },
+      });
+      return answer.filter(({ id, created_at }) => created_at >= completeFrom && !known.has(id));
+    }
+    let answer = known.size > 0 ? await ask(until + 1, count + known.size) : [];
+    // A relay that sends few at a time may never get beyond those of one second.
+    const isStuck = answer.length === 0 && completeFrom !== NO_GAP;
+    if (known.size === 0 || isStuck) answer = await ask(until, count);
+    const events = sortEventsNewestFirst(answer).slice(0, count);
+    for (const event of events) addEventToCache(event);
+    const isCut = completeFrom !== NO_GAP || events.length >= count;
+    entry.joinOlder(events, until, { isSilent: !isComplete, isCut });
+    return { events, isComplete, completeFrom };
+  }
+
   async function loadMoreOfRequest(key: string, until: number, limit: number): Promise<RequestPage> {
     const entry = store.getEntry(key);
-    if (!entry) return { events: [], isComplete: true };
-    const start = entry.refs.findIndex(([, createdAt]) => createdAt <= until);
-    // Between those that are known a relay that was late may have others.
-    const refs = start < 0 || entry.lateUrls.size > 0 ? [] : entry.refs.slice(start, start + limit);
-    const recalled = await Promise.all(refs.map(([id]) => fetchEvent(id).catch(() => undefined)));
+    if (!entry) return { ...NOTHING, isComplete: true };
+    const ids = entry.listIdsOfPage(until, limit);
+    const recalled = await Promise.all(ids.map((id) => fetchEvent(id).catch(() => undefined)));
     const loaded = recalled.filter((event) => event !== undefined);
-    const missingCount = limit - loaded.length;
-    if (missingCount <= 0) return { events: loaded, isComplete: true };
-
-    // Without a relay to ask, what is known is all there is.
-    let hasAnswer = entry.urls.length === 0;
-    const onanswer = () => {
-      hasAnswer = true;
-    };
-    let completeFrom = Number.NEGATIVE_INFINITY;
-    async function ask(before: number, count: number): Promise<NostrEvent[]> {
-      completeFrom = Number.NEGATIVE_INFINITY;
-      const ongap = (from: number) => {
-        completeFrom = Math.max(completeFrom, from);
-      };
-      const filter = { ...entry?.filter, until: before, limit: count };
-      const answer = await query(entry?.urls ?? [], filter, { onanswer, ongap });
-      return answer.filter(({ id, created_at }) => created_at >= completeFrom && !ofLastSecond.has(id));
-    }
+    if (loaded.length >= limit) return { events: loaded, isComplete: true, completeFrom: NO_GAP };
     const oldest = loaded.at(-1);
-    const before = oldest ? oldest.created_at - 1 : until;
-    const oldestRef = entry.refs.at(-1);
-    // Some write many notes in one second, and a full answer may have ended among them.
-    const isWithinSecond = entry.isCut && oldestRef?.[1] === before + 1;
-    const ofLastSecond = new Set(
-      isWithinSecond ? entry.refs.filter(([, createdAt]) => createdAt === before + 1).map(([id]) => id) : [],
-    );
-    let answer = await ask(isWithinSecond ? before + 1 : before, missingCount + ofLastSecond.size);
-    // A relay that sends few at a time may never get beyond them.
-    if (isWithinSecond && answer.length === 0 && completeFrom !== Number.NEGATIVE_INFINITY) {
-      answer = await ask(before, missingCount);
-    }
-    const found = sortEventsNewestFirst(answer).slice(0, missingCount);
-    for (const event of found) addEventToCache(event);
-    entry.isSilent = !hasAnswer;
-
-    // A page that begins far below would leave out what lies between.
-    if (!oldestRef || until >= oldestRef[1] - 1) {
-      const isOlder = (event: NostrEvent) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0;
-      const refs = isWithinSecond ? found.reduce(insertRef, entry.refs) : entry.refs;
-      entry.refs = [...refs, ...createRefs(found.filter(isOlder))].slice(0, TIMELINE_REFS_LIMIT);
-      if (hasAnswer) entry.isCut = completeFrom !== Number.NEGATIVE_INFINITY || found.length >= missingCount;
-    }
-    return { events: [...loaded, ...found], isComplete: hasAnswer, completeFrom };
+    const page = await askForOlder(entry, oldest ? oldest.created_at - 1 : until, limit - loaded.length);
+    return { ...page, events: [...loaded, ...page.events] };
   }
 
   /**
@@ -107,15 +89,13 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const missing: number[] = [];
     for (const [index, { events, isComplete }] of pages.entries()) {
       const entry = store.getEntry(keys[index] ?? "");
-      if (!entry?.refs.length) continue;
+      if (!entry || entry.isEmpty) continue;
       withNotesCount += 1;
-      if (isComplete) entry.missedPages = 0;
-      else if (isNetworkThere) entry.missedPages += 1;
-      const isMissed = !isComplete && entry.missedPages <= MAX_MISSED_PAGES;
-      if (isMissed) missing.push(events.at(-1)?.created_at ?? Number.POSITIVE_INFINITY);
+      if (entry.waitsForPage(isComplete, isNetworkThere))
+        missing.push(events.at(-1)?.created_at ?? Number.POSITIVE_INFINITY);
     }
     const isOutage = missing.length > 0 && (isEmpty || missing.length >= withNotesCount / 2);
-    return isOutage ? Math.max(...missing) : Number.NEGATIVE_INFINITY;
+    return isOutage ? Math.max(...missing) : NO_GAP;
   }
 
   async function loadMoreOfRequests(keys: string[], until: number, limit: number): Promise<NostrEvent[]> {
@@ -130,14 +110,11 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const found = await Promise.all(
       pages.map(({ page }) => withTimeLimit(page, timeLimitMs).catch(() => NOTHING)),
     );
-    const completeFrom = Math.max(
-      findCompleteFrom(keys, found),
-      ...found.map((page) => page.completeFrom ?? Number.NEGATIVE_INFINITY),
-    );
+    const completeFrom = Math.max(findCompleteFrom(keys, found), ...found.map((page) => page.completeFrom));
     const events = found
       .flatMap((page) => page.events)
       .filter(({ created_at }) => created_at >= completeFrom);
-    const isKnown = completeFrom === Number.NEGATIVE_INFINITY && found.some(({ isComplete }) => isComplete);
+    const isKnown = completeFrom === NO_GAP && found.some(({ isComplete }) => isComplete);
     if (events.length === 0 && found.length > 0 && !isKnown) throw new NoAnswerError();
     const distinct = new Map(events.toReversed().map((event) => [event.id, event]));
     return sortEventsNewestFirst([...distinct.values()]).slice(0, limit);
