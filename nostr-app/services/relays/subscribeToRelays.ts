@@ -21,7 +21,10 @@ export interface RelaysHandlers
   onevent?: (event: NostrEvent) => void;
   /** Called for each relay that is done, whether it answered or not. */
   oneose?: (areAllDone: boolean) => void;
-  /** Called for each relay that said itself that it has sent all it holds. */
+  /**
+   * Called for each relay that said itself that it has sent all it holds. When none did, an empty result means "could
+   * not ask", never "there is none".
+   */
   onanswer?: (url: string) => void;
   /** A lost connection is there again; what came meanwhile is missing. */
   onresume?: () => void;

@@ -1,0 +1,121 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import { AdditionalKind } from "../constants/kinds.ts";
+import type { RelayHandle, SignAuthEvent } from "../relays/relayTypes.ts";
+import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
+import type { RelaysHandlers } from "../relays/subscribeToRelays.ts";
+import { normalizeUrl } from "../util/url.ts";
+import type { RelaySettings } from "./relaySettings.ts";
+import { type EventSigner, signEventWith, UnreachableSignerError } from "./signer.ts";
+
+export interface RelayLoginsDeps extends Pick<RelaySettings, "isChosenRelay"> {
+  getSigner: () => EventSigner | undefined;
+  /** Whoever is logged in. */
+  getPubkey: () => string | undefined;
+}
+
+/** What came of one signer's logins. */
+interface Logins {
+  /** Always the same function, so that subscriptions which need the same login can share it. */
+  sign: SignAuthEvent;
+  /** Relays where the last one came to nothing. Whoever has refused it is not asked again without a press. */
+  vainUrls: Set<string>;
+  /** By relay, the questions that it has refused after a login. It may answer others. */
+  refusedQuestions: Map<string, Set<string>>;
+}
+
+const isAbout =
+  (pubkey: string | undefined) =>
+  ({ authors, "#p": recipients }: Filter): boolean =>
+    [authors, recipients].some((pubkeys) => pubkeys?.length === 1 && pubkeys[0] === pubkey);
+
+/** Whom a relay doesn't serve it refuses the next page, too, and the same question about other people. */
+function describeQuestion(filters: Filter[]): string {
+  const kindsOfFilters = filters.map(({ since: _since, until: _until, limit: _limit, ...filter }) =>
+    JSON.stringify([Object.keys(filter).sort(), filter.kinds?.toSorted((a, b) => a - b)]),
+  );
+  return [...new Set(kindsOfFilters)].sort().join();
+}
+
+/** Which relays may learn who asks. */
+export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: RelayLoginsDeps) {
+  const loginsOfSigners = new WeakMap<EventSigner, Logins>();
+  /** Relays that ask everybody who is there, and have given a private message before they knew. */
+  const openRelays = new Set<string>();
+
+  function getLogins(): Logins | undefined {
+    const signer = getSigner();
+    if (!signer) return undefined;
+    const logins = loginsOfSigners.get(signer) ?? {
+      sign: (draft) => signEventWith(signer, draft),
+      vainUrls: new Set(),
+      refusedQuestions: new Map(),
+    };
+    loginsOfSigners.set(signer, logins);
+    return logins;
+  }
+
+  function getAuthenticator() {
+    const logins = getLogins();
+    if (!logins) return undefined;
+    return async (relay: RelayHandle) => {
+      try {
+        await relay.auth(logins.sign);
+        logins.vainUrls.delete(relay.url);
+      } catch (error) {
+        const isAnswer = !(error instanceof BrokenConnectionError || error instanceof UnreachableSignerError);
+        if (isAnswer) logins.vainUrls.add(relay.url);
+        throw error;
+      }
+    };
+  }
+
+  return {
+    getAuthenticator,
+
+    /** For a press of the user: these relays may ask for a login once more. */
+    allowLogins(urls: string[]): void {
+      const logins = getLogins();
+      for (const url of urls.map(normalizeUrl)) {
+        logins?.vainUrls.delete(url);
+        logins?.refusedQuestions.delete(url);
+      }
+    },
+
+    noteEvent({ url, wantsLogin }: RelayHandle, { kind }: Pick<NostrEvent, "kind">): void {
+      if (kind === AdditionalKind.GIFT_WRAP && wantsLogin) openRelays.add(url);
+    },
+
+    /** The rules for one question. */
+    createRules(
+      filters: Filter[],
+    ): Pick<RelaysHandlers, "getAuthenticator" | "mayLogIn" | "isPrivate" | "onVainLogin"> {
+      const question = describeQuestion(filters);
+      const isVain = (url: string): boolean => {
+        const logins = getLogins();
+        const relayUrl = normalizeUrl(url);
+        const isRefused = logins?.refusedQuestions.get(relayUrl)?.has(question);
+        return isRefused || logins?.vainUrls.has(relayUrl) === true;
+      };
+      return {
+        getAuthenticator,
+        // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and
+        // must not be missed for one wrong press.
+        mayLogIn(url) {
+          const isOwn = isAbout(getPubkey());
+          return isVain(url) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
+        },
+        isPrivate: (url) =>
+          filters.some(({ kinds }) => kinds?.includes(AdditionalKind.GIFT_WRAP)) &&
+          filters.every(isAbout(getPubkey())) &&
+          !openRelays.has(normalizeUrl(url)) &&
+          !isVain(url),
+        onVainLogin(url) {
+          const refused = getLogins()?.refusedQuestions;
+          const relayUrl = normalizeUrl(url);
+          refused?.set(relayUrl, new Set(refused.get(relayUrl)).add(question));
+        },
+      };
+    },
+  };
+}
