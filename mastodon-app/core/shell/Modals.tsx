@@ -1,13 +1,13 @@
-import type { ComponentChildren } from "preact";
+import { type ComponentChildren, createElement } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { subscribe, useSnapshot } from "valtio";
 import { navigate, useLocation } from "../kit/links/router.tsx";
 import { focusDeck } from "../kit/sheets/focusDeck.ts";
 import { lazySheet } from "../kit/sheets/lazySheet.tsx";
-import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
+import { ModalSheet, type ModalSheetProps } from "../kit/sheets/ModalSheet.tsx";
 import { watchSheets } from "../kit/sheets/sheetStack.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
-import { getSheet } from "../start/sheets.ts";
+import { getSheet, type SheetProps } from "../start/sheets.ts";
 import { closeComposer, type States, states } from "../state/states.ts";
 import { wait } from "../util/wait.ts";
 import { hideOutcome, type Page, tellOutcome } from "./composeOutcome.ts";
@@ -25,18 +25,114 @@ const ShortcutsSettings = lazySheet(loadShortcuts);
 
 type Flag = Extract<keyof States, `show${string}`>;
 
-/** Sheets that only show something belong to the page that they were opened on. */
-const VIEWS: Flag[] = ["showMediaModal", "showMediaAlt", "showEmbedModal", "showOpenLink", "showQrCodeModal"];
-
-const clear = (flag: Flag) => Object.assign(states, { [flag]: false });
-
 /** Closes what is open now, and not what has been opened in its place when a late answer comes. */
 function closeThis(flag: Flag): () => void {
   const opened = states[flag];
   return () => {
-    if (states[flag] === opened) clear(flag);
+    if (states[flag] === opened) Object.assign(states, { [flag]: false });
   };
 }
+
+/** Sheets that other parts of the client bring. */
+const given =
+  <Name extends keyof SheetProps>(name: Name) =>
+  (props: SheetProps[Name]) => {
+    const Sheet = getSheet(name);
+    return Sheet ? createElement(Sheet, props) : null;
+  };
+const AccountSheet = given("AccountSheet");
+const DraftsSheet = given("DraftsSheet");
+const GenericAccountsSheet = given("GenericAccountsSheet");
+const ImportExportAccountsSheet = given("ImportExportAccountsSheet");
+const LinkEmbedModal = given("LinkEmbedModal");
+const MediaAltModal = given("MediaAltModal");
+const MediaModal = given("MediaModal");
+const OpenLinkSheet = given("OpenLinkSheet");
+const QrCodeModal = given("QrCodeModal");
+const QrScannerModal = given("QrScannerModal");
+const ReportModal = given("ReportModal");
+
+interface SheetRow extends Pick<ModalSheetProps, "class" | "onClick"> {
+  /** Takes the request as its sender gave it, not a copy that can't be changed. */
+  draw: (states: States, onClose: () => void) => ComponentChildren;
+  /** Only for who is logged in */
+  isPersonal?: boolean;
+  /** It only shows something, and belongs to the page that it was opened on. */
+  isView?: boolean;
+  /** A person leads to a list of people, and that to the next person: each request is a sheet of its own, on top. */
+  isStacked?: boolean;
+}
+
+/** By the flag that opens it. */
+const SHEETS: Partial<Record<Flag, SheetRow>> = {
+  showSettings: { draw: (_, onClose) => <SettingsSheet onClose={onClose} /> },
+  showAccounts: { isPersonal: true, draw: (_, onClose) => <AccountsSheet onClose={onClose} /> },
+  showAccount: {
+    isStacked: true,
+    draw({ showAccount: shown }, onClose) {
+      const request = typeof shown === "object" && "account" in shown ? shown : { account: shown || "" };
+      return <AccountSheet {...request} onClose={onClose} />;
+    },
+  },
+  showOpenLink: {
+    isView: true,
+    draw: ({ showOpenLink: link }, onClose) => link && <OpenLinkSheet {...link} onClose={onClose} />,
+  },
+  showDrafts: { isPersonal: true, draw: (_, onClose) => <DraftsSheet onClose={onClose} /> },
+  showMediaModal: {
+    isView: true,
+    onClick({ target }) {
+      if (target instanceof Element && target.classList.contains("media")) states.showMediaModal = false;
+    },
+    draw: ({ showMediaModal: media }, onClose) =>
+      media && <MediaModal {...media} index={media.mediaIndex} onClose={onClose} />,
+  },
+  showShortcutsSettings: { isPersonal: true, draw: (_, onClose) => <ShortcutsSettings onClose={onClose} /> },
+  showGenericAccounts: {
+    isStacked: true,
+    draw: ({ showGenericAccounts: list }, onClose) =>
+      list && <GenericAccountsSheet {...list} onClose={onClose} />,
+  },
+  showMediaAlt: {
+    isView: true,
+    draw: ({ showMediaAlt: alt }, onClose) =>
+      alt && <MediaAltModal {...(typeof alt === "object" ? alt : { alt })} onClose={onClose} />,
+  },
+  showEmbedModal: {
+    isView: true,
+    class: "solid",
+    draw: ({ showEmbedModal: embed }, onClose) => embed && <LinkEmbedModal {...embed} onClose={onClose} />,
+  },
+  showReportModal: {
+    isPersonal: true,
+    draw: ({ showReportModal: subject }, onClose) =>
+      subject && <ReportModal {...subject} onClose={onClose} />,
+  },
+  showQrCodeModal: {
+    isView: true,
+    class: "solid",
+    draw: ({ showQrCodeModal: code }, onClose) => code && <QrCodeModal {...code} onClose={onClose} />,
+  },
+  showQrScannerModal: {
+    class: "solid",
+    draw({ showQrScannerModal: request }, onClose) {
+      if (!request) return null;
+      const finish = (result?: { text?: string }) => {
+        request.onClose?.(result);
+        onClose();
+      };
+      return <QrScannerModal {...request} onClose={finish} />;
+    },
+  },
+  showImportExportAccounts: {
+    isPersonal: true,
+    draw({ showImportExportAccounts: request }, onClose) {
+      const exportDisabled = typeof request === "object" && Boolean(request.exportDisabled);
+      return <ImportExportAccountsSheet exportDisabled={exportDisabled} onClose={onClose} />;
+    },
+  },
+};
+const ROWS = Object.entries(SHEETS) as [Flag, SheetRow][];
 
 subscribe(states, (changes) => {
   const flags = changes.filter(
@@ -46,19 +142,6 @@ subscribe(states, (changes) => {
   if (flags.some(([, , value]) => !value)) focusDeck();
 });
 watchSheets(hideOutcome);
-
-interface OpenSheetProps {
-  flag: Flag;
-  class?: string;
-  children: ComponentChildren;
-}
-
-/** A sheet that Escape and a press beside it close. */
-const OpenSheet = ({ flag, class: className, children }: OpenSheetProps) => (
-  <ModalSheet class={className} onClose={() => clear(flag)}>
-    {children}
-  </ModalSheet>
-);
 
 /** Another draft is another composer, whatever becomes of the one that was open. */
 function getComposerKey({ showCompose }: States): string {
@@ -123,137 +206,28 @@ export function Modals() {
   }, []);
   const firstPath = useRef(pathname);
   useEffect(() => {
-    if (firstPath.current !== pathname) for (const flag of VIEWS) if (states[flag]) clear(flag);
+    if (firstPath.current !== pathname)
+      for (const [flag, { isView }] of ROWS) if (isView && states[flag]) closeThis(flag)();
     firstPath.current = pathname;
   }, [pathname]);
 
-  // The requests hold what their senders gave, so they are taken as they are, not as copies that can't be changed.
-  const { showAccount, showMediaModal, showGenericAccounts, showMediaAlt, showEmbedModal } = states;
-  const { showReportModal, showQrCodeModal, showQrScannerModal, showOpenLink, showImportExportAccounts } =
-    states;
-  const [AccountSheet, OpenLinkSheet, DraftsSheet] = [
-    getSheet("AccountSheet"),
-    getSheet("OpenLinkSheet"),
-    getSheet("DraftsSheet"),
-  ];
-  const [MediaModal, GenericAccountsSheet, MediaAltModal] = [
-    getSheet("MediaModal"),
-    getSheet("GenericAccountsSheet"),
-    getSheet("MediaAltModal"),
-  ];
-  const [LinkEmbedModal, ReportModal, QrCodeModal] = [
-    getSheet("LinkEmbedModal"),
-    getSheet("ReportModal"),
-    getSheet("QrCodeModal"),
-  ];
-  const [QrScannerModal, ImportExport] = [getSheet("QrScannerModal"), getSheet("ImportExportAccountsSheet")];
-  const accountRequest =
-    typeof showAccount === "object" && "account" in showAccount
-      ? showAccount
-      : { account: showAccount || "" };
-  const altRequest = typeof showMediaAlt === "object" ? showMediaAlt : { alt: showMediaAlt || "" };
-
-  // A person leads to a list of people, and that to the next person: each request is a sheet of its own, on top.
   return (
     <>
       {isLoggedIn && shown.showCompose && <Composer key={getComposerKey(states)} page={page} />}
-      {shown.showSettings && (
-        <OpenSheet flag="showSettings">
-          <SettingsSheet onClose={closeThis("showSettings")} />
-        </OpenSheet>
-      )}
-      {isLoggedIn && shown.showAccounts && (
-        <OpenSheet flag="showAccounts">
-          <AccountsSheet onClose={closeThis("showAccounts")} />
-        </OpenSheet>
-      )}
-      {shown.showAccount && AccountSheet && (
-        <OpenSheet key={showAccount} flag="showAccount">
-          <AccountSheet {...accountRequest} onClose={closeThis("showAccount")} />
-        </OpenSheet>
-      )}
-      {shown.showOpenLink && showOpenLink && OpenLinkSheet && (
-        <OpenSheet flag="showOpenLink">
-          <OpenLinkSheet {...showOpenLink} onClose={closeThis("showOpenLink")} />
-        </OpenSheet>
-      )}
-      {isLoggedIn && shown.showDrafts && DraftsSheet && (
-        <OpenSheet flag="showDrafts">
-          <DraftsSheet onClose={closeThis("showDrafts")} />
-        </OpenSheet>
-      )}
-      {shown.showMediaModal && showMediaModal && MediaModal && (
-        <ModalSheet
-          onClose={closeThis("showMediaModal")}
-          onClick={({ target }) => {
-            if (target instanceof Element && target.classList.contains("media")) clear("showMediaModal");
-          }}
-        >
-          <MediaModal
-            {...showMediaModal}
-            index={showMediaModal.mediaIndex}
-            onClose={closeThis("showMediaModal")}
-          />
-        </ModalSheet>
-      )}
-      {isLoggedIn && shown.showShortcutsSettings && (
-        <OpenSheet flag="showShortcutsSettings">
-          <ShortcutsSettings onClose={closeThis("showShortcutsSettings")} />
-        </OpenSheet>
-      )}
-      {shown.showGenericAccounts && showGenericAccounts && GenericAccountsSheet && (
-        <OpenSheet key={showGenericAccounts} flag="showGenericAccounts">
-          <GenericAccountsSheet
-            instance={showGenericAccounts.instance}
-            excludeRelationshipAttrs={showGenericAccounts.excludeRelationshipAttrs}
-            postID={showGenericAccounts.postID}
-            blankCopy={showGenericAccounts.blankCopy}
-            onClose={closeThis("showGenericAccounts")}
-          />
-        </OpenSheet>
-      )}
-      {shown.showMediaAlt && MediaAltModal && (
-        <OpenSheet flag="showMediaAlt">
-          <MediaAltModal {...altRequest} onClose={closeThis("showMediaAlt")} />
-        </OpenSheet>
-      )}
-      {shown.showEmbedModal && showEmbedModal && LinkEmbedModal && (
-        <OpenSheet flag="showEmbedModal" class="solid">
-          <LinkEmbedModal {...showEmbedModal} onClose={closeThis("showEmbedModal")} />
-        </OpenSheet>
-      )}
-      {isLoggedIn && shown.showReportModal && showReportModal && ReportModal && (
-        <OpenSheet flag="showReportModal">
-          <ReportModal {...showReportModal} onClose={closeThis("showReportModal")} />
-        </OpenSheet>
-      )}
-      {shown.showQrCodeModal && showQrCodeModal && QrCodeModal && (
-        <OpenSheet flag="showQrCodeModal" class="solid">
-          <QrCodeModal {...showQrCodeModal} onClose={closeThis("showQrCodeModal")} />
-        </OpenSheet>
-      )}
-      {shown.showQrScannerModal && showQrScannerModal && QrScannerModal && (
-        <OpenSheet flag="showQrScannerModal" class="solid">
-          <QrScannerModal
-            checkValidity={showQrScannerModal.checkValidity}
-            actionableText={showQrScannerModal.actionableText}
-            onClose={(result) => {
-              showQrScannerModal.onClose?.(result);
-              clear("showQrScannerModal");
-            }}
-          />
-        </OpenSheet>
-      )}
-      {isLoggedIn && shown.showImportExportAccounts && ImportExport && (
-        <OpenSheet flag="showImportExportAccounts">
-          <ImportExport
-            exportDisabled={
-              typeof showImportExportAccounts === "object" && Boolean(showImportExportAccounts.exportDisabled)
-            }
-            onClose={closeThis("showImportExportAccounts")}
-          />
-        </OpenSheet>
-      )}
+      {ROWS.map(([flag, { draw, isPersonal, isStacked, class: className, onClick }]) => {
+        if (!shown[flag] || (isPersonal && !isLoggedIn)) return null;
+        const onClose = closeThis(flag);
+        return (
+          <ModalSheet
+            key={isStacked ? states[flag] : flag}
+            class={className}
+            onClick={onClick}
+            onClose={onClose}
+          >
+            {draw(states, onClose)}
+          </ModalSheet>
+        );
+      })}
     </>
   );
 }

@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import type { ComponentChildren, ComponentType } from "preact";
+import type { ComponentType } from "preact";
 import type {
   AccountListRequest,
   ComposeRequest,
@@ -28,13 +28,13 @@ export interface ComposeProps extends Omit<ComposeRequest, "uid"> {
   onClose: (result?: ComposeResult & { fn?: () => Promise<void> }) => void;
 }
 
-/** The sheets that other parts of the client bring. Each is fetched when it is first opened. */
-export interface Sheets {
-  Compose: ComponentType<ComposeProps>;
-  AccountSheet: ComponentType<Closable & { account: ShownAccount | string; instance?: string }>;
-  OpenLinkSheet: ComponentType<Closable & { url: string; linkText?: string }>;
-  DraftsSheet: ComponentType<Closable>;
-  MediaModal: ComponentType<{
+/** What the sheets that other parts of the client bring are drawn with. */
+export interface SheetProps {
+  Compose: ComposeProps;
+  AccountSheet: Closable & { account: ShownAccount | string; instance?: string };
+  OpenLinkSheet: Closable & { url: string; linkText?: string };
+  DraftsSheet: Closable;
+  MediaModal: {
     /** Gets where the viewer closed, so that the picture can go back to its place. */
     onClose: (closing?: { index: number; carousel: HTMLElement | null }) => void;
     lang?: string | null;
@@ -42,24 +42,21 @@ export interface Sheets {
     instance?: string;
     index?: number;
     statusID?: string;
-  }>;
-  GenericAccountsSheet: ComponentType<
-    Closable &
-      Pick<AccountListRequest, "instance" | "excludeRelationshipAttrs" | "postID"> & {
-        blankCopy?: ComponentChildren;
-      }
-  >;
-  MediaAltModal: ComponentType<Closable & { alt: string; lang?: string | null; isPrivate?: boolean }>;
-  LinkEmbedModal: ComponentType<Closable & { html: string; url?: string; width?: number; height?: number }>;
-  ReportModal: ComponentType<Closable & { account: mastodon.v1.Account; post?: mastodon.v1.Status | null }>;
-  QrCodeModal: ComponentType<Closable & QrCodeRequest>;
-  QrScannerModal: ComponentType<
-    Pick<QrScannerRequest, "checkValidity" | "actionableText"> & {
-      onClose: (result?: { text?: string }) => void;
-    }
-  >;
-  ImportExportAccountsSheet: ComponentType<Closable & { exportDisabled: boolean }>;
+  };
+  GenericAccountsSheet: Closable &
+    Pick<AccountListRequest, "instance" | "excludeRelationshipAttrs" | "postID" | "blankCopy">;
+  MediaAltModal: Closable & { alt: string; lang?: string | null; isPrivate?: boolean };
+  LinkEmbedModal: Closable & { html: string; url?: string; width?: number; height?: number };
+  ReportModal: Closable & { account: mastodon.v1.Account; post?: mastodon.v1.Status | null };
+  QrCodeModal: Closable & QrCodeRequest;
+  QrScannerModal: Pick<QrScannerRequest, "checkValidity" | "actionableText"> & {
+    onClose: (result?: { text?: string }) => void;
+  };
+  ImportExportAccountsSheet: Closable & { exportDisabled: boolean };
 }
+
+/** Each is fetched when it is first opened. */
+type Sheets = { [Name in keyof SheetProps]: ComponentType<SheetProps[Name]> };
 
 const sheets: Partial<Sheets> = {};
 
@@ -68,6 +65,8 @@ export function provideSheets(given: Partial<Sheets>): void {
   Object.assign(sheets, given);
 }
 
-export function getSheet<Name extends keyof Sheets>(name: Name): Partial<Sheets>[Name] {
+export function getSheet<Name extends keyof SheetProps>(
+  name: Name,
+): ComponentType<SheetProps[Name]> | undefined {
   return sheets[name];
 }
