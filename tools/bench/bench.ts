@@ -62,14 +62,17 @@ async function countBytes(session: CDPSession, work: () => Promise<void>): Promi
 export async function timeUntil(page: Page, path: string, selector: string): Promise<number> {
   await page.addInitScript((wanted) => {
     const look = () => {
-      if (document.querySelector(wanted)) performance.mark("shown");
+      if (document.querySelector(wanted)) console.debug("shown", performance.now());
       else requestAnimationFrame(look);
     };
     look();
   }, selector);
-  await page.goto(path);
-  const mark = await page.waitForFunction(() => performance.getEntriesByName("shown")[0]?.startTime);
-  return Number(await mark.jsonValue());
+  // The page tells by itself: to be asked, it would first have to read 300 KB of the asker's code, slowed down as it is.
+  const [message] = await Promise.all([
+    page.waitForEvent("console", (each) => each.text().startsWith("shown ")),
+    page.goto(path),
+  ]);
+  return Number(message.text().split(" ")[1]);
 }
 
 /** A phone some years old, on a line as many people have it. */
