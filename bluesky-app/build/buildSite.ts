@@ -62,10 +62,12 @@ const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWa
 const REPLACE_STORAGE =
   'import { replaceRefusedStorage } from "./startup/storageFallback.ts"; replaceRefusedStorage();';
 
-/** Counts the start, and asks for what the first screen shows before the client's code is there. */
+/** Before the client's code is there: takes up the tab, counts the start, and asks for what the first screen shows. */
 const writeHeadStart = (facts: EarlyFacts) =>
   `import { countStart } from "./core/page/distressReloads.ts";
+  import { takeUpTab } from "./core/utils/storage/tabCopy.ts";
   import { sendEarlyRequests } from "./startup/earlyRequests.ts";
+  takeUpTab();
   countStart();
   void sendEarlyRequests(${JSON.stringify(facts)});`;
 

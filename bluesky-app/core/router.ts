@@ -4,7 +4,7 @@ import { matchPath, type RouteParams } from "./router/matching.ts";
 import { bindMiddleClickRedispatch, openInNewTab, shouldOpenInNewTab } from "./router/newTab.ts";
 import type { PageShowDetail } from "./router/pageHooks.ts";
 import { Signal } from "./signals.ts";
-import { BoundedMap, raf, waitForNetwork } from "./utils.ts";
+import { BoundedMap, getTabName, raf, waitForNetwork } from "./utils.ts";
 
 export { Layout } from "./router/layout.ts";
 export type { RouteParams } from "./router/matching.ts";
@@ -223,7 +223,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     this.#storeScroll();
     this.currentPath = path;
     const entry = readEntry();
-    if (entry.page !== path) window.history.replaceState({ ...entry, page: path }, "");
+    if (entry.page !== path) window.history.replaceState({ ...entry, page: path, tab: getTabName() }, "");
     window.dispatchEvent(new Event("page-transition"));
     this.#leaveCurrentPage();
     const cached = this.pages.get(path);

@@ -15,6 +15,7 @@ export * from "./utils/serverClock.ts";
 export * from "./utils/storage/asyncValueCache.ts";
 export * from "./utils/storage/boundedMap.ts";
 export * from "./utils/storage/kvIndexedDB.ts";
+export * from "./utils/storage/tabCopy.ts";
 export * from "./utils/storage/unsentStore.ts";
 export * from "./utils/text.ts";
 export * from "./utils/time.ts";

@@ -1,4 +1,5 @@
 import { isNative, isStandalonePWA, isTouchOnlyDevice } from "../device.ts";
+import { copyTab, dropTabCopies, UNSENT } from "./tabCopy.ts";
 
 type UnsentName =
   "thread" | "waiting" | "group" | `message/${string}` | `staged/${string}` | `field/${string}`;
@@ -8,7 +9,7 @@ let owner = "";
 /** On a phone an installed client is one window, which comes back without the storage of its tab. */
 const getStorage = (): Storage =>
   isNative() || (isStandalonePWA() && isTouchOnlyDevice()) ? localStorage : sessionStorage;
-const getPrefix = (did: string) => `unsent/${did}/`;
+const getPrefix = (did: string) => `${UNSENT}${did}/`;
 
 /** Names the account that writes on this page: nobody else finds its texts. */
 export function keepUnsentFor(did: string): void {
@@ -21,9 +22,11 @@ export function keepUnsentFor(did: string): void {
  */
 export function keepUnsent(name: UnsentName, value: unknown): void {
   const key = getPrefix(owner) + name;
+  const storage = getStorage();
   try {
-    if (value === null) getStorage().removeItem(key);
-    else getStorage().setItem(key, JSON.stringify(value));
+    if (value === null) storage.removeItem(key);
+    else storage.setItem(key, JSON.stringify(value));
+    if (storage === sessionStorage) copyTab();
   } catch (error) {
     console.warn("What is being written could not be kept for the next page", error);
   }
@@ -42,4 +45,5 @@ export function readUnsent<Value>(name: UnsentName): Value | null {
 export function forgetUnsentOf(did: string): void {
   const storage = getStorage();
   for (const key of Object.keys(storage)) if (key.startsWith(getPrefix(did))) storage.removeItem(key);
+  dropTabCopies((copy) => copy.includes(getPrefix(did)));
 }
