@@ -62,14 +62,18 @@ const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWa
 const REPLACE_STORAGE =
   'import { replaceRefusedStorage } from "./startup/storageFallback.ts"; replaceRefusedStorage();';
 
-/** Before the client's code is there: takes up the tab, counts the start, and asks for what the first screen shows. */
+/**
+ * Before the client's code is there: takes up the tab, counts the start, and asks for what the first screen shows.
+ * Meanwhile the browser reads how to write dates, which would hold up the first post.
+ */
 const writeHeadStart = (facts: EarlyFacts) =>
   `import { countStart } from "./core/page/distressReloads.ts";
   import { takeUpTab } from "./core/utils/storage/tabCopy.ts";
   import { sendEarlyRequests } from "./startup/earlyRequests.ts";
   takeUpTab();
   countStart();
-  void sendEarlyRequests(${JSON.stringify(facts)});`;
+  void sendEarlyRequests(${JSON.stringify(facts)});
+  new Intl.DateTimeFormat("en-US").format();`;
 
 const ADD_STYLES =
   'import { addLaterStyles } from "./core/utils/loading/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';

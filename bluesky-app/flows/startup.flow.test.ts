@@ -75,6 +75,20 @@ test("where the client's code is there first, nothing is asked twice either", as
   expect(asked.sort()).toEqual(["getServices", "getTimeline"]);
 });
 
+test("the next visit asks for the posts without waiting for the preferences", async () => {
+  const page = await openClient({ account: "otto" });
+  const firstPost = page.locator(".small-post:not(.post-skeleton)").first();
+  await firstPost.waitFor();
+  const posts = page.waitForRequest("**/app.bsky.feed.getTimeline*");
+  const labelers = page.waitForRequest("**/app.bsky.labeler.getServices*");
+  await page.route("**/app.bsky.actor.getPreferences", async (route) => {
+    await Promise.all([posts, labelers]);
+    await route.continue();
+  });
+  await page.reload();
+  await firstPost.waitFor();
+});
+
 test("the page keeps to its own security policy", async () => {
   const page = await openClient({ path: "/version.json" });
   const violations: string[] = [];

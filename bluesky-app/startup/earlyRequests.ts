@@ -21,6 +21,7 @@ export interface EarlyFacts {
 
 /** Shorter than that, a token may end on the way. */
 const MIN_TOKEN_LIFE_MS = 60_000;
+const LABELERS_KEY = "early-labelers";
 
 function readJson(key: string): Record<string, unknown> {
   try {
@@ -28,6 +29,12 @@ function readJson(key: string): Record<string, unknown> {
   } catch {
     return {};
   }
+}
+
+/** The account's labelers as its last start found them; null for somebody else. */
+function readKnownLabelers(account: unknown): string[] | null {
+  const { did, labelers } = readJson(LABELERS_KEY);
+  return did === account && Array.isArray(labelers) ? labelers : null;
 }
 
 function readLabelerDids(answer: unknown): string[] {
@@ -73,18 +80,30 @@ export async function sendEarlyRequests(facts: EarlyFacts): Promise<void> {
     return answer;
   };
 
-  try {
-    const proxy = { "atproto-proxy": String(appViewServiceDid) };
-    const preferences = await ask("app.bsky.actor.getPreferences", null, {});
-    // Once the client's own code is there it has taken this answer, and asks for the rest itself.
-    if (!preferences.ok || answers.size === 0) return;
-    const dids = [...readLabelerDids(preferences.data), facts.labelerDid];
-    void ask("app.bsky.labeler.getServices", { dids, detailed: true }, proxy).catch(() => {});
-    const { selectedFeedUri } = readJson(`session-state:${sub}`);
-    if (pathname !== "/" || (selectedFeedUri ?? facts.timelineUri) !== facts.timelineUri) return;
+  const proxy = { "atproto-proxy": String(appViewServiceDid) };
+  const { selectedFeedUri } = readJson(`session-state:${sub}`);
+  const isTimeline = pathname === "/" && (selectedFeedUri ?? facts.timelineUri) === facts.timelineUri;
+  const askForPosts = (dids: string[]) => {
+    const asked = [ask("app.bsky.labeler.getServices", { dids, detailed: true }, proxy)];
     const labelers = formatLabelers(dids, facts.labelerDid);
     const query = { limit: facts.pageSize, cursor: "" };
-    await ask("app.bsky.feed.getTimeline", query, { ...proxy, "atproto-accept-labelers": labelers });
+    if (isTimeline)
+      asked.push(ask("app.bsky.feed.getTimeline", query, { ...proxy, "atproto-accept-labelers": labelers }));
+    // The client asks again, and says what is wrong.
+    for (const answer of asked) answer.catch(() => {});
+  };
+
+  try {
+    const asked = ask("app.bsky.actor.getPreferences", null, {});
+    // With the code in the browser's cache the line is all that the posts wait for.
+    const known = readKnownLabelers(sub);
+    if (known) askForPosts(known);
+    const preferences = await asked;
+    if (!preferences.ok) return;
+    const labelers = [...readLabelerDids(preferences.data), facts.labelerDid];
+    if (String(labelers) === String(known)) return;
+    askForPosts(labelers);
+    localStorage.setItem(LABELERS_KEY, JSON.stringify({ did: sub, labelers }));
   } catch {
     // The client asks again, and says what is wrong.
   }

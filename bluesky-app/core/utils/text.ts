@@ -1,9 +1,7 @@
 const encoder = new TextEncoder();
 const decoder = new TextDecoder("utf-8", { ignoreBOM: true });
-const segmenter =
-  typeof Intl !== "undefined" && "Segmenter" in Intl
-    ? new Intl.Segmenter("en", { granularity: "grapheme" })
-    : null;
+/** Made for the first text that is counted: making it takes a slow phone longer than drawing a post. */
+let segmenter: Intl.Segmenter | undefined;
 
 const MAX_EMOJI_ONLY_LENGTH = 15;
 const EMOJI_ONLY = /^(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}|\u{FE0F}|\u{200D})+$/u;
@@ -47,7 +45,8 @@ export function sliceByByte(text: string, start: number, end?: number): string {
 
 export function graphemeCount(text: string): number {
   let count = 0;
-  for (const _ of segmenter ? segmenter.segment(text) : text) count++;
+  if ("Segmenter" in Intl) segmenter ??= new Intl.Segmenter("en", { granularity: "grapheme" });
+  for (const _ of segmenter?.segment(text) ?? text) count++;
   return count;
 }
 

@@ -1,4 +1,4 @@
-import { decodeBase64Url } from "../../core/utils.ts";
+import { decodeBase64Url } from "../../core/utils/base64url.ts";
 
 /** The claims of a JWT, unverified: this client only reads them. Null when the token does not decode. */
 export function parseJwt(token: string): Record<string, unknown> | null {
