@@ -168,7 +168,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   const session = await getReadableSession(auth);
   if (session) {
     auth.leaveWhenSignedOut(session.did);
-    keepUnsentFor(session.did);
+    keepUnsentFor(session.did, () => auth.provider.isSignedIn(session.did));
   }
   const { appViewServiceDid, chatServiceDid } = getAppViewConfig();
   const api = new Api(session, {

@@ -4,7 +4,7 @@ import { matchPath, type RouteParams } from "./router/matching.ts";
 import { bindMiddleClickRedispatch, openInNewTab, shouldOpenInNewTab } from "./router/newTab.ts";
 import type { PageShowDetail } from "./router/pageHooks.ts";
 import { Signal } from "./signals.ts";
-import { BoundedMap, getTabName, raf, waitForNetwork } from "./utils.ts";
+import { BoundedMap, describeTab, raf, waitForNetwork } from "./utils.ts";
 
 export { Layout } from "./router/layout.ts";
 export type { RouteParams } from "./router/matching.ts";
@@ -66,12 +66,15 @@ interface HistoryEntry {
   previousRoute?: string;
   /** The path that its page was opened under. The address may tell more by now, such as what was searched for there. */
   page?: string;
+  /** Whose entry this is, for a browser that was ended. */
+  tab?: string;
 }
 function readEntry(): HistoryEntry {
-  const { previousRoute, page }: Record<string, unknown> = window.history.state ?? {};
+  const { previousRoute, page, tab }: Record<string, unknown> = window.history.state ?? {};
   return {
     ...(typeof previousRoute === "string" ? { previousRoute } : {}),
     ...(typeof page === "string" ? { page } : {}),
+    ...(typeof tab === "string" ? { tab } : {}),
   };
 }
 
@@ -223,7 +226,9 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     this.#storeScroll();
     this.currentPath = path;
     const entry = readEntry();
-    if (entry.page !== path) window.history.replaceState({ ...entry, page: path, tab: getTabName() }, "");
+    const tab = describeTab();
+    if (entry.page !== path || entry.tab !== tab)
+      window.history.replaceState({ ...entry, page: path, tab }, "");
     window.dispatchEvent(new Event("page-transition"));
     this.#leaveCurrentPage();
     const cached = this.pages.get(path);

@@ -118,16 +118,15 @@ export class Auth {
   /** Completes only when the removed account was not the current one. */
   async removeAccount(did: string): Promise<void> {
     if (!this.provider.removeAccount) throw new Error("Account removal is not supported");
-    forgetUnsentOf(did);
     const accounts = await this.listAccounts();
     const session = await this.getSession();
-    if (session?.did !== did) {
-      await this.provider.removeAccount(did);
-      return;
-    }
+    const isCurrent = session?.did === did;
     const next = accounts.find((account) => account.did !== did);
-    if (next) await this.provider.switchToAccount?.(next.did);
+    if (isCurrent && next) await this.provider.switchToAccount?.(next.did);
     await this.provider.removeAccount(did);
+    // Not before: other tabs keep what they hold for an account that is signed in.
+    forgetUnsentOf(did);
+    if (!isCurrent) return;
     return next ? reloadPage() : redirectTo(linkToLogin());
   }
 

@@ -1,5 +1,6 @@
+import { CURRENT_DID_KEY } from "../../core/utils.ts";
+
 const ACCOUNTS_KEY = "oauth_accounts";
-const CURRENT_DID_KEY = "oauth_current_did";
 const LEGACY_SESSION_KEY = "oauth_session";
 const OPENER_KEY = "oauth_opener";
 /** From the press on a link, or on the browser's menu for it, to the new tab. */

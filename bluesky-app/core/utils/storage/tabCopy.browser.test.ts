@@ -5,6 +5,7 @@ import { forgetUnsentOf, keepUnsent, keepUnsentFor, readUnsent, takeUpTab } from
 const startAddress = window.location.href;
 const router = new Router();
 router.mount(document.createElement("div"));
+const signedIn = new Set<string>();
 
 /** A tab with this history, as a browser opens it that has been ended. */
 function openAgain(state: unknown): void {
@@ -13,9 +14,23 @@ function openAgain(state: unknown): void {
   takeUpTab();
 }
 
+function signIn(did: string): void {
+  signedIn.add(did);
+  sessionStorage.setItem("oauth_current_did", did);
+  keepUnsentFor(did, () => signedIn.has(did));
+}
+
+/** What the page hears after another one has changed the copies. */
+function changeElsewhere(change: () => void): void {
+  const before = { ...localStorage };
+  change();
+  for (const key of Object.keys(before))
+    if (localStorage.getItem(key) !== before[key]) window.dispatchEvent(new StorageEvent("storage", { key }));
+}
+
 beforeEach(async () => {
   openAgain(null);
-  keepUnsentFor("did:ana");
+  signIn("did:ana");
   await router.load("/here");
 });
 afterEach(() => {
@@ -26,34 +41,63 @@ afterEach(() => {
 });
 
 test("what is being written is there again after the browser's end, on whichever page, and nowhere else", async () => {
-  sessionStorage.setItem("account", "ana");
   keepUnsent("message/1", "Half a thought");
+  sessionStorage.setItem("sign-in", "secret");
   await router.go("/elsewhere");
   const { state } = window.history;
   openAgain(null);
   expect(readUnsent("message/1")).toBeNull();
   keepUnsent("message/1", "Another tab's");
   openAgain(state);
-  expect([readUnsent("message/1"), sessionStorage.getItem("account")]).toEqual(["Half a thought", "ana"]);
+  expect(readUnsent("message/1")).toBe("Half a thought");
+  expect(sessionStorage.getItem("oauth_current_did")).toBe("did:ana");
+  expect(sessionStorage.getItem("sign-in")).toBeNull();
 });
 
-test("a page that is loaded anew keeps what its tab holds", () => {
+test("a page that is loaded anew keeps what its tab holds, and its history entry gets the tab's name", async () => {
   keepUnsent("message/1", "Half a thought");
   sessionStorage.setItem("later", "yes");
+  window.history.replaceState({ page: "/here" }, "");
   takeUpTab();
   expect([readUnsent("message/1"), sessionStorage.getItem("later")]).toEqual(["Half a thought", "yes"]);
+  await router.load("/here");
+  openAgain(window.history.state);
+  expect(readUnsent("message/1")).toBe("Half a thought");
 });
 
-test("what was sent, signed out or left for weeks doesn't come back", () => {
+test("of a tab and its duplicate each gets back its own", () => {
+  keepUnsent("message/1", "Half a thought");
+  const { state } = window.history;
+  changeElsewhere(() => {
+    const [key = ""] = Object.keys(localStorage);
+    localStorage.setItem(key, (localStorage.getItem(key) ?? "").replace("Half a thought", "The duplicate's"));
+  });
+  const { state: newState } = window.history;
+  openAgain(newState);
+  expect(readUnsent("message/1")).toBe("Half a thought");
+  openAgain(state);
+  expect(readUnsent("message/1")).toBe("The duplicate's");
+});
+
+test("signing out in another tab drops that account's words, and only those", () => {
+  keepUnsent("message/1", "Ana's");
+  signIn("did:ben");
+  keepUnsent("message/1", "Ben's");
+  const { state } = window.history;
+  changeElsewhere(() => {
+    signedIn.delete("did:ana");
+    forgetUnsentOf("did:ana");
+  });
+  openAgain(state);
+  expect(readUnsent("message/1")).toBe("Ben's");
+  signIn("did:ana");
+  expect(readUnsent("message/1")).toBeNull();
+});
+
+test("what was sent or left for weeks doesn't come back", () => {
   const { state } = window.history;
   keepUnsent("message/1", "Sent");
   keepUnsent("message/1", null);
-  openAgain(state);
-  expect(readUnsent("message/1")).toBeNull();
-
-  keepUnsent("message/1", "Ana's");
-  openAgain(null);
-  forgetUnsentOf("did:ana");
   openAgain(state);
   expect(readUnsent("message/1")).toBeNull();
 

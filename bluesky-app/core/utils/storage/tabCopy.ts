@@ -1,24 +1,42 @@
-/** How the keys begin of what a tab must not lose. */
-export const UNSENT = "unsent/";
-
-/** This tab's name in its session storage and in each entry of its history. */
-const NAME = "tab";
-const COPY_PREFIX = "tab-copy/";
+/** Where a tab keeps whose it is. */
+export const CURRENT_DID_KEY = "oauth_current_did";
+/** Where it keeps its own name, by which its copies are found. */
+const NAME_KEY = "tab";
+const COPIES = "tab-copy/";
 const MAX_AGE_MS = 28 * 24 * 60 * 60 * 1000;
 
-export const getTabName = (): string | null => sessionStorage.getItem(NAME);
+export const getUnsentPrefix = (did: string): string => `unsent/${did}/`;
+const getCopyKey = (did: string) => `${COPIES}${did}/${sessionStorage.getItem(NAME_KEY)}`;
+const createName = () => Math.random().toString(36).slice(2);
 
-export function dropTabCopies(isOver: (copy: string) => boolean): void {
-  for (const key of Object.keys(localStorage))
-    if (key.startsWith(COPY_PREFIX) && isOver(localStorage.getItem(key) ?? "")) localStorage.removeItem(key);
+/** The tab's name and account, for each entry of its history. */
+export const describeTab = (): string =>
+  `${sessionStorage.getItem(NAME_KEY)} ${sessionStorage.getItem(CURRENT_DID_KEY) ?? ""}`;
+
+/** For whatever has changed something that the account has not sent yet. */
+export function copyTab(did: string): void {
+  const unsent = Object.entries(sessionStorage).filter(([key]) => key.startsWith(getUnsentPrefix(did)));
+  if (unsent.length === 0) localStorage.removeItem(getCopyKey(did));
+  else localStorage.setItem(getCopyKey(did), JSON.stringify({ copiedAtMs: Date.now(), unsent }));
 }
 
-/** For whatever has changed something unsent. */
-export function copyTab(): void {
-  const key = COPY_PREFIX + getTabName();
-  const items = JSON.stringify(sessionStorage);
-  if (items.includes(`"${UNSENT}`)) localStorage.setItem(key, `${Date.now()} ${items}`);
-  else localStorage.removeItem(key);
+/** Those of all tabs, also of tabs that are open. */
+export function dropCopiesOf(did: string): void {
+  for (const key of Object.keys(localStorage))
+    if (key.startsWith(`${COPIES}${did}/`)) localStorage.removeItem(key);
+}
+
+/**
+ * A duplicated tab has its original's name. The first of the two to hear that its copy is no longer its own takes another
+ * name. Where the account has signed out the copy is to stay away.
+ */
+export function keepTabApart(did: string, isSignedIn: () => boolean): void {
+  window.addEventListener("storage", ({ key }) => {
+    if (key !== getCopyKey(did) || !isSignedIn()) return;
+    sessionStorage.setItem(NAME_KEY, createName());
+    window.history.replaceState({ ...window.history.state, tab: describeTab() }, "");
+    copyTab(did);
+  });
 }
 
 /**
@@ -26,12 +44,18 @@ export function copyTab(): void {
  * history, but without the session storage.
  */
 export function takeUpTab(): void {
-  if (getTabName() !== null) return;
+  if (sessionStorage.getItem(NAME_KEY) !== null) return;
   try {
-    dropTabCopies((copy) => Date.now() - Number.parseInt(copy, 10) > MAX_AGE_MS);
-    const name: string = window.history.state?.[NAME] ?? Math.random().toString(36).slice(2);
-    const copy = localStorage.getItem(COPY_PREFIX + name) ?? "{}";
-    Object.assign(sessionStorage, JSON.parse(copy.slice(copy.indexOf("{"))), { [NAME]: name });
+    const [name, did] = String(window.history.state?.tab ?? "").split(" ");
+    sessionStorage.setItem(NAME_KEY, name || createName());
+    if (did) sessionStorage.setItem(CURRENT_DID_KEY, did);
+    for (const key of Object.keys(localStorage)) {
+      if (!key.startsWith(COPIES)) continue;
+      const { copiedAtMs, unsent } = JSON.parse(localStorage.getItem(key) ?? "{}");
+      if (Date.now() - copiedAtMs > MAX_AGE_MS) localStorage.removeItem(key);
+      else if (key.endsWith(`/${name}`))
+        for (const [item, text] of unsent) sessionStorage.setItem(item, text);
+    }
   } catch (error) {
     console.warn("What this tab held could not be brought back", error);
   }

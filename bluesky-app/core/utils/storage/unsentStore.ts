@@ -1,5 +1,5 @@
 import { isNative, isStandalonePWA, isTouchOnlyDevice } from "../device.ts";
-import { copyTab, dropTabCopies, UNSENT } from "./tabCopy.ts";
+import { copyTab, dropCopiesOf, getUnsentPrefix, keepTabApart } from "./tabCopy.ts";
 
 type UnsentName =
   "thread" | "waiting" | "group" | `message/${string}` | `staged/${string}` | `field/${string}`;
@@ -9,11 +9,11 @@ let owner = "";
 /** On a phone an installed client is one window, which comes back without the storage of its tab. */
 const getStorage = (): Storage =>
   isNative() || (isStandalonePWA() && isTouchOnlyDevice()) ? localStorage : sessionStorage;
-const getPrefix = (did: string) => `${UNSENT}${did}/`;
 
 /** Names the account that writes on this page: nobody else finds its texts. */
-export function keepUnsentFor(did: string): void {
+export function keepUnsentFor(did: string, isSignedIn: () => boolean): void {
   owner = did;
+  if (getStorage() === sessionStorage) keepTabApart(did, isSignedIn);
 }
 
 /**
@@ -21,12 +21,12 @@ export function keepUnsentFor(did: string): void {
  * background without a word. Null when there is nothing (more) to keep.
  */
 export function keepUnsent(name: UnsentName, value: unknown): void {
-  const key = getPrefix(owner) + name;
+  const key = getUnsentPrefix(owner) + name;
   const storage = getStorage();
   try {
     if (value === null) storage.removeItem(key);
     else storage.setItem(key, JSON.stringify(value));
-    if (storage === sessionStorage) copyTab();
+    if (storage === sessionStorage) copyTab(owner);
   } catch (error) {
     console.warn("What is being written could not be kept for the next page", error);
   }
@@ -34,7 +34,7 @@ export function keepUnsent(name: UnsentName, value: unknown): void {
 
 export function readUnsent<Value>(name: UnsentName): Value | null {
   try {
-    return JSON.parse(getStorage().getItem(getPrefix(owner) + name) ?? "null");
+    return JSON.parse(getStorage().getItem(getUnsentPrefix(owner) + name) ?? "null");
   } catch (error) {
     console.warn("What was being written could not be read", error);
     return null;
@@ -44,6 +44,6 @@ export function readUnsent<Value>(name: UnsentName): Value | null {
 /** For an account that leaves this device. */
 export function forgetUnsentOf(did: string): void {
   const storage = getStorage();
-  for (const key of Object.keys(storage)) if (key.startsWith(getPrefix(did))) storage.removeItem(key);
-  dropTabCopies((copy) => copy.includes(getPrefix(did)));
+  for (const key of Object.keys(storage)) if (key.startsWith(getUnsentPrefix(did))) storage.removeItem(key);
+  dropCopiesOf(did);
 }
