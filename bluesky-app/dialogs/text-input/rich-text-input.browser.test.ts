@@ -2,7 +2,7 @@ import "../../styles/base.css";
 import "../../styles/buttons.css";
 import "../../styles/post.css";
 import "../../styles/composer-input.css";
-import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import type { RichTextInput, RichTextInputDetail } from "./rich-text-input.ts";
 import "./rich-text-input.ts";
@@ -66,13 +66,14 @@ describe("the text", () => {
   });
 
   it("has the spaces that were typed also while the styles are still on their way", async () => {
-    editable().style.whiteSpace = "normal";
+    const sheets = [...document.styleSheets];
+    for (const sheet of sheets) sheet.disabled = true;
+    onTestFinished(() => {
+      for (const sheet of sheets) sheet.disabled = false;
+    });
     field.focus();
-    await press("at ");
-    expect(field.text).toBe("at ");
-    editable().style.whiteSpace = "";
-    await press("#sea");
-    expect(field.text).toBe("at #sea");
+    await press("at  the #sea ");
+    expect(field.text).toBe("at  the #sea ");
   });
 
   it("is typed as it shows, with lines, spaces and links, and the caret stays where it is", async () => {

@@ -22,10 +22,6 @@ export interface RichTextInputDetail {
 /** Behind these the network sees no mention, unlike in an e-mail address, where none is meant. */
 const NO_MENTION_AFTER = /[^\s(\w]$/;
 
-/** Until the styles are there, browsers write a space that ends a line as one that doesn't break. */
-const restoreSpace = ({ text, cursor }: TextState): string =>
-  text[cursor - 1] === "\u00a0" ? `${text.slice(0, cursor - 1)} ${text.slice(cursor)}` : text;
-
 function getPastedText(data: DataTransfer | null): string {
   const addresses = () =>
     (data?.getData("text/uri-list") ?? "").split(/\r?\n/).filter((line) => line && !line.startsWith("#"));
@@ -113,8 +109,7 @@ export class RichTextInput extends Component {
     editable.addEventListener("beforeinput", (event) => this.#onBeforeInput(event));
     editable.addEventListener("input", (event) => {
       event.stopPropagation();
-      const { inputType = null, data = null } = event instanceof InputEvent ? event : {};
-      this.#handleInput(inputType || null, data);
+      this.#handleInput((event instanceof InputEvent && event.inputType) || null);
     });
     editable.addEventListener("compositionstart", () => {
       this.isComposing = true;
@@ -141,11 +136,10 @@ export class RichTextInput extends Component {
     }
   }
 
-  #handleInput(inputType: string | null, data: string | null = null): void {
+  #handleInput(inputType: string | null): void {
     if (!this.#editable) return;
     const before = { text: this.text, cursor: this.#cursorBeforeInput };
     const after = { text: getContentEditableText(this.#editable), cursor: getCursorPosition(this.#editable) };
-    if (data === " ") after.text = restoreSpace(after);
     this.#history.record(before, after, inputType);
     this.text = after.text;
     this.facets = getUnresolvedFacetsFromText(after.text);
@@ -231,12 +225,16 @@ export class RichTextInput extends Component {
     this.dispatchEvent(new CustomEvent("input", { detail }));
   }
 
-  /** The editable block's own content is painted apart from this. */
+  /**
+   * The editable block's own content is painted apart from this. How it treats spaces belongs to what is written, which
+   * can't wait for the style sheets.
+   */
   #render(): void {
     const { disabled, placeholder } = this;
     render(
       html`<div
           class="rich-text-input-editable"
+          style="white-space: pre-wrap"
           lang=""
           role="textbox"
           aria-multiline="true"
