@@ -1,0 +1,54 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const composer = (page: Page) => page.locator("post-composer").getByRole("textbox").last();
+
+/** Phones end whole browsers in the background. These open their tabs again, without the session storage. */
+async function endBrowser(page: Page): Promise<void> {
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain("Half a thought");
+  await page.addInitScript(() => sessionStorage.clear());
+  page.once("dialog", (question) => void question.accept());
+  await page.reload();
+}
+
+test.each([
+  {
+    kind: "a post",
+    path: "/",
+    begin: (page: Page) => button(page, "New Post").first().click(),
+    field: composer,
+  },
+  {
+    kind: "a message",
+    path: "/messages",
+    begin: async (page: Page) => {
+      await button(page, "New chat").first().click();
+      await page.getByPlaceholder("Search for people").fill("mei");
+      await page.locator("new-chat-dialog .profile-row", { hasText: "@mei.test" }).click();
+    },
+    field: (page: Page) => page.locator("chat-input").getByRole("textbox"),
+  },
+])("$kind is there again after the browser's end", async ({ path, begin, field }) => {
+  const page = await openClient({ account: "wren", path });
+  await begin(page);
+  await field(page).click();
+  await page.keyboard.type("Half a thought");
+  await endBrowser(page);
+  await expect.poll(() => field(page).innerText()).toBe("Half a thought");
+  // Another tab has nothing to do with it.
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await button(other, "New Post").or(field(other)).first().waitFor();
+  expect(await other.getByText("Half a thought").count()).toBe(0);
+});
+
+test("a profile's new words are there again in their form after the browser's end", async () => {
+  const page = await openClient({ account: "wren", path: "/profile" });
+  await button(page, "Edit Profile").click();
+  await page.getByLabel("Description").fill("Half a thought");
+  await endBrowser(page);
+  await button(page, "Edit Profile").click();
+  await expect.poll(() => page.getByLabel("Description").inputValue()).toBe("Half a thought");
+});
