@@ -236,7 +236,7 @@ test("an edit that never arrived isn't taken for the one that was made elsewhere
   form.change({ status: "Low tide at noon" });
   form.noteSending();
   form.takeIn(editStatus, { text: "Ebb", spoilerText: "Sea" });
-  expect(form.state).toMatchObject({ status: "Low tide at noon", spoilerText: "Sea" });
+  expect(form.state).toMatchObject({ status: "Ebb\n\nLow tide at noon", spoilerText: "Sea" });
 });
 
 test("an edit keeps a warning that covers no media", () => {

@@ -124,29 +124,30 @@ export class ComposeForm {
       sourceText: source?.text,
       loadState: source || draftStatus ? "default" : "error",
     });
-    if (!source) return;
+    if (source) this.takeIn(post, source);
+  }
+
+  /**
+   * Takes over what another tab or device has made of the edited post, except for what the user has changed here. A text
+   * that was changed in both places then stands there twice, to choose from. Gives whether it does.
+   */
+  takeIn(post: Status, source: PostSource): boolean {
+    const fields = readPost(post, source);
     const isNews = [...this.#seen, this.#state].every(
       ({ status }) => status !== undefined && normalize(status) !== normalize(source.text),
     );
-    this.takeIn(post, source);
-    // Written here and on another device: both are there, to choose from.
-    if (isNews && this.#state.status !== source.text) {
-      this.change({ status: `${source.text}\n\n${this.#state.status}` });
-    }
-  }
-
-  /** Takes over what another tab or device has made of the edited post, except for what the user has changed here. */
-  takeIn(post: Status, source: PostSource): void {
-    const fields = readPost(post, source);
     const wanted = joinWarning(this.#state);
     // What differs from any version is the user's doing: to take something back that was sent is a change, too.
     const { warning, ...others } = this.#seen.reduce<ReturnType<typeof joinWarning>>(
       (now, seen) => mergeChanges(wanted, joinWarning(seen), now),
       joinWarning(fields),
     );
-    this.change({ ...others, ...warning });
+    const isTwofold = isNews && others.status !== source.text;
+    const status = isTwofold ? `${source.text}\n\n${others.status}` : others.status;
+    this.change({ ...others, ...warning, status });
     this.#seen = [fields];
     this.editedAt = post.editedAt ?? null;
+    return isTwofold;
   }
 
   /** From here on the server may have what stands in the form. */

@@ -490,6 +490,31 @@ test("an edit leaves alone what another tab has changed meanwhile, also after a 
   expect(post).toMatchObject({ text: "Low tide", spoiler_text: "" });
 });
 
+test("a text that was changed here and on another device goes out once somebody has chosen", async () => {
+  const alert = vi.fn();
+  vi.stubGlobal("alert", alert);
+  const editStatus = createStatus("1");
+  const form = new ComposeForm({ editStatus });
+  form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  const post = { text: "Ebb", spoiler_text: "", edited_at: "2100-01-01T00:00:00Z" };
+  const requests = stubServer(({ url }) =>
+    url.pathname.endsWith("/source") ? post : { ...createStatus("1"), ...post },
+  );
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { remove: async () => {} } as DraftKeeper;
+  const deps = { masto, instance: "one.example", keeper, isOpen: () => true };
+  const listSent = () => requests.filter(({ method }) => method === "PUT").map(({ body }) => body);
+  form.change({ status: "Low tide at noon" });
+  expect(await submitForm(form, deps)).toBeUndefined();
+  expect([listSent(), form.state.status]).toEqual([[], "Ebb\n\nLow tide at noon"]);
+  expect(alert).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("changed elsewhere"));
+  // Whoever gives up now hasn't sent anything.
+  expect(await findSubmitted(form, deps)).toBeUndefined();
+  form.change({ status: "Ebb at noon" });
+  expect(await submitForm(form, deps)).toMatchObject({ type: "edit" });
+  expect(listSent()).toMatchObject([{ status: "Ebb at noon" }]);
+});
+
 test("a description that was corrected after a failed try reaches the server", async () => {
   const picture: ComposeAttachment = {
     uid: "a",

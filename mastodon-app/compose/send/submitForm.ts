@@ -118,6 +118,11 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
 const sendNew = (form: ComposeForm, { masto, keeper, isOpen }: SubmitDeps): Promise<Sent> =>
   sendPost(form, { masto, isWanted: isOpen, keepDraft: () => keeper.writeSoon() });
 
+/** The text was changed here and on another device. Which one goes out is for the user to say. */
+class TwofoldTextError extends Error {
+  override name = "TwofoldTextError";
+}
+
 const readTime = (date: string | null | undefined) => Date.parse(date ?? "") || 0;
 
 async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen }: SubmitDeps) {
@@ -130,7 +135,7 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
     const source = await requests.source.fetch();
     // Taking it in forgets the tries.
     form.isPartlyOut ||= isEditIn(form, readPost(newest, source));
-    form.takeIn(newest, source);
+    if (form.takeIn(newest, source)) throw new TwofoldTextError("The post was changed elsewhere, too");
   }
   if (!isOpen()) throw new AbandonedError("The composer has closed");
   form.noteSending();
@@ -168,6 +173,10 @@ function tellFailure(error: unknown, form: ComposeForm): void {
     alert(t("The time chosen for this post has passed. Choose a later one."));
   } else if (error instanceof NoSchedulingError) {
     alert(t("Your server can't schedule posts."));
+  } else if (error instanceof TwofoldTextError) {
+    alert(
+      t("This post was also changed elsewhere. Here are both texts: keep what you want and send it again."),
+    );
   } else if (error instanceof UploadError) {
     for (const [place, reason] of error.failures) {
       alert(describeUpload(reason, place, form));
