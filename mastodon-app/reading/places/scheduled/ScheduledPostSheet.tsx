@@ -41,14 +41,18 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
   const isNew = newTime !== null && !isSameMinute(newTime, scheduledAt);
 
   async function run(work: () => PromiseLike<unknown>, done: string, failed: string) {
+    const leave = (notice: string) => {
+      showToastNotice(notice);
+      onClose();
+      states.reloadScheduledPosts++;
+    };
     setBusy(true);
     try {
       await work();
-      showToastNotice(done);
-      onClose();
-      states.reloadScheduledPosts++;
-    } catch {
-      showToastNotice(failed);
+      leave(done);
+    } catch (error) {
+      if (isMissing(error)) leave(t("This post was deleted or has gone out."));
+      else showToastNotice(failed);
     } finally {
       setBusy(false);
     }
