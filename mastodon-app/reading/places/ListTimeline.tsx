@@ -3,6 +3,7 @@ import type { mastodon } from "masto";
 import { useEffect, useMemo, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
+import { isMissing } from "../../core/api/isMissing.ts";
 import { PostPaginator } from "../../core/api/paginator.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -16,7 +17,7 @@ import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
-import { getList, getLists } from "../../core/state/lists.ts";
+import { getList, getLists, removeListFromCache } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { Restartable } from "../lists/Restartable.ts";
@@ -35,7 +36,13 @@ function createListSource(id: string, onList: (list: List) => void) {
   return {
     async fetchItems(isFirst: boolean) {
       if (isFirst) getList(id).then(onList, () => {});
-      const { done, value = [] } = await pages.read(isFirst, (place) => place.next());
+      const { done, value = [] } = await pages
+        .read(isFirst, (place) => place.next())
+        .catch((error: unknown) => {
+          // Deleted on another device: what is known of it here would count for a day.
+          if (isMissing(error)) removeListFromCache(id);
+          throw error;
+        });
       if (isFirst) newestID = value[0]?.id;
       for (const post of value) saveStatus(post, instance, { sync: true });
       return { done, value };
