@@ -67,7 +67,10 @@ describe("niceDateTime", () => {
 
   it("keeps a day without a time on that day, and shows nothing for what is no date", async () => {
     const { niceDateTime } = await loadFor("en-US");
-    expect(niceDateTime("2026-05-01", { hideTime: true })).toBe("May 1");
+    for (const day of ["2026-05-01", "2026-05-01T00:00:00.000Z"]) {
+      expect(niceDateTime(day, { hideTime: true })).toBe("May 1");
+    }
+    expect(niceDateTime("2026-05-01T00:00:00.000Z")).toMatch(/^Apr 30/);
     expect([niceDateTime("soon"), niceDateTime(null), niceDateTime("2026-99-99T00:00Z")]).toEqual([
       "",
       "",

@@ -16,6 +16,10 @@ export function readDate(date: Date | string | number): Date {
   return isDay ? new Date(Number(year), Number(month) - 1, Number(day)) : read;
 }
 
+/** The same where only the day counts: servers write it as its midnight in London. */
+export const readDay = (date: Date | string | number): Date =>
+  readDate(typeof date === "string" ? date.replace(/T00:00:00(\.0+)?Z$/, "") : date);
+
 /** Servers can send anything for a date; what can't be read isn't spoken of. */
 export const hasDate = (date: Date | string | number | null | undefined): boolean =>
   Boolean(date) && !Number.isNaN(readDate(date ?? Number.NaN).getTime());
@@ -25,7 +29,7 @@ export function niceDateTime(
   date: Date | string | number | null | undefined,
   { hideTime, formatOpts, forceOpts }: NiceDateTimeOptions = {},
 ): string {
-  const read = readDate(date ?? Number.NaN);
+  const read = (hideTime ? readDay : readDate)(date ?? Number.NaN);
   if (Number.isNaN(read.getTime())) return "";
   const isThisYear = read.getFullYear() === new Date().getFullYear();
   const options = forceOpts ?? {
