@@ -104,7 +104,6 @@ export function PostFrame({ frameRef, isLarge, hasMenu, acted, menu, weight, ...
           showHistory={showHistory}
           openSheet={setSheet}
           onClose={closeMenu}
-          align="end"
           {...("point" in anchor
             ? { anchorPoint: anchor.point, isOpenedByHolding: anchor.isHeld }
             : { anchorRef: { current: anchor.element } })}

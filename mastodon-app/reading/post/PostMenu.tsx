@@ -8,20 +8,13 @@ import { type ActedPost, createPostActions } from "./postActions.ts";
 
 type PostMenuProps = Omit<PostMenuItemsProps, "actions"> &
   ActedPost &
-  Pick<ControlledMenuProps, "anchorPoint" | "anchorRef" | "onClose" | "align"> & {
+  Pick<ControlledMenuProps, "anchorPoint" | "anchorRef" | "onClose"> & {
     /** A finger still rests on the post. */
     isOpenedByHolding?: boolean;
   };
 
 /** The same entries wherever the menu was asked for: at the pointer, or under a button. */
-export function PostMenu({
-  anchorPoint,
-  anchorRef,
-  onClose,
-  align,
-  isOpenedByHolding,
-  ...items
-}: PostMenuProps) {
+export function PostMenu({ anchorPoint, anchorRef, onClose, isOpenedByHolding, ...items }: PostMenuProps) {
   // The click that comes when the finger lifts means nothing, whatever lies under it by now.
   const isHeld = useRef(isOpenedByHolding);
   const close = () => onClose?.({ reason: "click" });
@@ -31,7 +24,7 @@ export function PostMenu({
       portal
       anchorPoint={anchorPoint}
       anchorRef={anchorRef}
-      align={align}
+      align={anchorPoint ? "start" : "end"}
       direction={anchorPoint ? "right" : "bottom"}
       gap={anchorPoint ? 0 : 4}
       overflow="auto"

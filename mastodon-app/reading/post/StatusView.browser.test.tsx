@@ -175,6 +175,16 @@ it("the menu says what its numbers count, and leaves the focus at the post", asy
   }
 });
 
+it("a menu at the pointer leaves what stands above and before it in view", async () => {
+  show({ status: createPost("1") });
+  const [x, y] = [60, 20];
+  const options = { bubbles: true, cancelable: true, clientX: x, clientY: y };
+  act(() => void find(".content").dispatchEvent(new MouseEvent("contextmenu", options)));
+  await expect.element(page.getByRole("menu")).toBeVisible();
+  const { left, top } = find("[role=menu]").getBoundingClientRect();
+  expect([left, top]).toEqual([x, y]);
+});
+
 it("a private mention in another language goes to no translator unasked", async () => {
   states.settings.contentTranslation = true;
   states.settings.contentTranslationAutoInline = true;
