@@ -68,12 +68,17 @@ function createSettings(servers: ReferenceServers, accounts: PracticeAccount[]):
   };
 }
 
-/** Changes whenever the seed does, so that an older network is filled anew. */
+/** Changes whenever the seed does, or how it is stored, so that an older network is filled anew. */
 async function createSeedVersion(): Promise<string> {
-  const folder = import.meta.dirname;
-  const names = (await readdir(join(folder, "seed"))).sort().map((name) => join("seed", name));
+  const paths = ["servers.ts", "seed.ts"].map((name) => join(import.meta.dirname, name));
+  for (const name of ["seed", "../shared", "../sqlite"]) {
+    const folder = join(import.meta.dirname, name);
+    const entries = await readdir(folder, { withFileTypes: true });
+    const names = entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+    paths.push(...names.sort().map((each) => join(folder, each)));
+  }
   const hash = createHash("sha1");
-  for (const name of ["servers.ts", "seed.ts", ...names]) hash.update(await readFile(join(folder, name)));
+  for (const path of paths) hash.update(await readFile(path));
   return hash.digest("hex");
 }
 

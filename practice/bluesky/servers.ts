@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { AtpAgent } from "@atproto/api";
 import * as bsky from "@atproto/bsky";
@@ -48,6 +48,13 @@ async function readIdentities(path: string): Promise<Partial<Identities>> {
   } catch {
     return {};
   }
+}
+
+/** A process that was ended in the middle of a write leaves its lock behind, and the network has its folder to itself. */
+async function removeLocks(folder: string): Promise<void> {
+  const paths = await readdir(folder, { recursive: true });
+  const locks = paths.filter((path) => path.endsWith(".lock"));
+  await Promise.all(locks.map((path) => rm(join(folder, path), { recursive: true, force: true })));
 }
 
 function startDataServer(
@@ -208,6 +215,7 @@ export async function startReferenceServers(
   ports: Ports,
 ): Promise<ReferenceServers> {
   await mkdir(join(folder, "repositories"), { recursive: true });
+  await removeLocks(join(folder, "repositories"));
   await mkdir(join(folder, "blobs"), { recursive: true });
   const identitiesPath = join(folder, "identities.json");
   const known = await readIdentities(identitiesPath);

@@ -7,6 +7,7 @@ import type { Picture } from "../seed/types.ts";
 import { toSha256 } from "./files.ts";
 
 const MAX_WIDTH = 1000;
+const DRAWING_CODE = join(import.meta.dirname, "../../shared/pictures.ts");
 
 export interface DrawnPicture {
   picture: Picture;
@@ -43,11 +44,13 @@ async function draw(picture: Picture, seed: string, folder: string): Promise<Dra
   }
 }
 
-/** Draws pictures, or takes them from the folder where an earlier start has put them. */
+/** Draws pictures, or takes them from the folder where an earlier start has put them with the same code. */
 export async function drawPictures(pictures: Picture[], folder: string): Promise<Map<Picture, DrawnPicture>> {
-  await Promise.allSettled([mkdir(folder, { recursive: true })]);
+  const version = toSha256(await readFile(DRAWING_CODE)).slice(0, 10);
+  const drawings = join(folder, `pictures-${version}`);
+  await Promise.allSettled([mkdir(drawings, { recursive: true })]);
   const drawn = await Promise.all(
-    pictures.map((picture, position) => draw(picture, `picture-${position}`, folder)),
+    pictures.map((picture, position) => draw(picture, `picture-${position}`, drawings)),
   );
   return new Map(drawn.map((each) => [each.picture, each]));
 }
