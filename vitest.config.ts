@@ -76,6 +76,8 @@ export default defineConfig({
     silent: "passed-only",
     onConsoleLog: (text) => !text.includes("Lit is in dev mode"),
     attachmentsDir: "test-results/attachments",
+    // Counts here only, not in a project: how long the page of a client's tests may take to come.
+    browser: { connectTimeout: TEST_PATIENCE_MS },
     projects: [
       {
         test: {

@@ -1,5 +1,6 @@
-import { accessSync, constants, existsSync } from "node:fs";
+import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
+import { unpackChromium } from "./packagedChromium.ts";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "chrome"];
 
@@ -36,12 +37,6 @@ export async function findChromium(): Promise<string> {
   }
   const installed = chromiumOnPath();
   if (installed) return installed;
-  if (process.platform === "linux" && process.arch === "x64") {
-    // It has libraries and a font for machines without, but unpacks them only where it believes to be at Amazon's.
-    process.env.AWS_EXECUTION_ENV ??= "nodejs20.x";
-    if (existsSync("/etc/fonts")) process.env.FONTCONFIG_PATH ??= "/etc/fonts";
-    const { default: chromium } = await import("@sparticuz/chromium");
-    return chromium.executablePath();
-  }
+  if (process.platform === "linux" && process.arch === "x64") return unpackChromium();
   throw new Error("No Chromium found. Install Chromium or Chrome, or name its program in CHROMIUM_PATH.");
 }

@@ -24,7 +24,7 @@ mkdirSync(resultsFolder, { recursive: true });
 for (const client of chosen) {
   if (!hasPage(client)) console.log(`– ${client.title} has no page yet: no build and no flows`);
 }
-// Parts that unpack the browser at the same time get in each other's way.
+// Here once, not in each part.
 process.env.CHROMIUM_PATH = await findChromium();
 const outcomes = await runParts(listParts(chosen), {
   signal: stop.signal,

@@ -1,11 +1,12 @@
 import { type ChildProcess, execFile, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { access, cp, mkdir, rename, rm, stat } from "node:fs/promises";
+import { access, cp, mkdir, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 import pg from "pg";
+import { createWholeFolder } from "../../tools/wholeFolder.ts";
 
 export interface PracticeDatabase {
   url: string;
@@ -55,11 +56,7 @@ async function findPrograms(user: User): Promise<Programs> {
   }
   if (!user.uid || (await isReachable(programs.postgres))) return programs;
   const copy = join(tmpdir(), `practice-postgres-${createHashOf(native)}`);
-  if (!(await exists(copy))) {
-    const unfinished = `${copy}-${process.pid}`;
-    await cp(native, unfinished, { recursive: true, verbatimSymlinks: true });
-    await rename(unfinished, copy);
-  }
+  await createWholeFolder(copy, (folder) => cp(native, folder, { recursive: true, verbatimSymlinks: true }));
   return { postgres: join(copy, "bin", "postgres"), initdb: join(copy, "bin", "initdb") };
 }
 
