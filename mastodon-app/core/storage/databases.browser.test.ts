@@ -45,3 +45,21 @@ it("says so when something can't be kept, or when no answer comes", async () => 
   await vi.advanceTimersByTimeAsync(10_000);
   await answer;
 });
+
+it("has no transaction open while the page is left, and reads on when its user comes back", async () => {
+  await db.drafts.set("a", 1);
+  const { get } = IDBObjectStore.prototype;
+  const left = new Promise<IDBTransaction>((resolve) => {
+    vi.spyOn(IDBObjectStore.prototype, "get").mockImplementationOnce(function (this: IDBObjectStore, key) {
+      const request = get.call(this, key);
+      dispatchEvent(new Event("pagehide"));
+      resolve(this.transaction);
+      return request;
+    });
+  });
+  const reading = db.drafts.get("a");
+  const transaction = await left;
+  expect(() => transaction.abort()).toThrow("finished");
+  dispatchEvent(new Event("pageshow"));
+  expect(await reading).toBe(1);
+});

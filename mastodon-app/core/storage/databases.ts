@@ -1,5 +1,6 @@
 import { clear, createStore, delMany, get, getMany, keys, promisifyRequest, type UseStore } from "idb-keyval";
 import { toPlain } from "../util/toPlain.ts";
+import { endWithPage } from "./endWithPage.ts";
 
 /** A silent database must not keep anybody waiting. */
 const TIMEOUT_MS = 10_000;
@@ -20,7 +21,7 @@ export interface KeyValueStore {
 }
 
 export function createKeyValueStore(databaseName: string, storeName: string): KeyValueStore {
-  const store = createStore(databaseName, storeName);
+  const store = endWithPage(createStore(databaseName, storeName));
   const use = <Result>(work: (store: UseStore) => Promise<Result>) => answerInTime(work(store));
   return {
     // The database takes no reactive objects.

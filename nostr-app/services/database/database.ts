@@ -1,5 +1,5 @@
-import { answerTo } from "../util/answerTo.ts";
 import { DATABASE_UNAVAILABLE } from "../util/getErrorMessages.ts";
+import { openDatabase, transact } from "../util/transact.ts";
 import { TimeLimitError, withTimeLimit } from "../util/withTimeLimit.ts";
 import type { StoreName } from "./stores.ts";
 
@@ -48,24 +48,29 @@ export class Database {
     await this.#open();
   }
 
-  /** `work` may await requests to this store only: the transaction ends when it has none left. */
+  /**
+   * `work` may await requests to this store only: the transaction ends when it has none left. It runs once more when the
+   * page was left meanwhile.
+   */
   async read<T>(storeName: StoreName, work: (store: IDBObjectStore) => Promise<T>): Promise<T> {
-    const transaction = (await this.#whenOpen()).transaction(storeName);
-    return work(transaction.objectStore(storeName));
+    const begin = async () => (await this.#whenOpen()).transaction(storeName);
+    return transact(begin, (transaction) => work(transaction.objectStore(storeName)));
   }
 
-  /** Resolves once the change has been made for good. */
+  /** The same for a change. Resolves once it has been made for good. */
   async write<T>(storeName: StoreName, work: (store: IDBObjectStore) => Promise<T>): Promise<T> {
-    const transaction = (await this.#whenOpen()).transaction(storeName, "readwrite");
-    const completion = completionOf(transaction);
-    const [result] = await Promise.all([
-      work(transaction.objectStore(storeName)).then((value) => {
-        transaction.commit();
-        return value;
-      }),
-      completion,
-    ]);
-    return result;
+    const begin = async () => (await this.#whenOpen()).transaction(storeName, "readwrite");
+    return transact(begin, async (transaction) => {
+      const completion = completionOf(transaction);
+      const [result] = await Promise.all([
+        work(transaction.objectStore(storeName)).then((value) => {
+          transaction.commit();
+          return value;
+        }),
+        completion,
+      ]);
+      return result;
+    });
   }
 
   /** Puts one record. It stays also when the page ends right after the call. */
@@ -100,19 +105,10 @@ export class Database {
 
   async #openAnew(): Promise<IDBDatabase> {
     const { name, version, upgrade } = this.#options;
-    const request = indexedDB.open(name, version);
     let whenUpgraded: (() => void) | undefined;
-    request.onupgradeneeded = async ({ oldVersion }) => {
-      const { transaction } = request;
-      if (!transaction) return;
-      try {
-        whenUpgraded = await upgrade(transaction, oldVersion);
-      } catch (error) {
-        console.error("[database] the upgrade failed:", error);
-        transaction.abort();
-      }
-    };
-    const database = await answerTo(request);
+    const database = await openDatabase(name, version, async (transaction, oldVersion) => {
+      whenUpgraded = await upgrade(transaction, oldVersion);
+    });
     whenUpgraded?.();
     const forget = () => {
       this.#opening = undefined;

@@ -2,9 +2,11 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { afterEach, expect, test, vi } from "vitest";
 import { answerTo } from "../util/answerTo.ts";
+import { Database } from "./database.ts";
 import { createIndexedDbService } from "./indexedDbService.ts";
 import type { DmMessage } from "./records.ts";
-import { upgradeDatabase } from "./upgrade.ts";
+import { StoreName } from "./stores.ts";
+import { DATABASE_VERSION, upgradeDatabase } from "./upgrade.ts";
 
 const ALICE = "a".repeat(64);
 const BOB = "b".repeat(64);
@@ -245,4 +247,35 @@ test("a database of an earlier version keeps its messages, deletions and newest 
     [true, 5],
   ]);
   expect(localStorage.getItem("dmDeletedConversationsMap")).toBeNull();
+});
+
+test("a page that is left has no transaction open, and does its work when its user comes back", async () => {
+  const name = createName();
+  const database = new Database({
+    name,
+    version: DATABASE_VERSION,
+    upgrade: upgradeDatabase,
+    openTimeLimit: 5000,
+  });
+  const store = StoreName.POST_DRAFTS;
+  let isHeld = true;
+  const hold = async (objects: IDBObjectStore) => {
+    do await answerTo(objects.put({ id: "held" }));
+    while (isHeld);
+    return "done";
+  };
+  const [writing, reading] = [
+    database.write(store, hold),
+    database.read(store, (objects) => answerTo(objects.count())),
+  ];
+  await database.read(StoreName.EVENTS, (events) => answerTo(events.count()));
+
+  window.dispatchEvent(new Event("pagehide"));
+  const nextPage = await openOther(name, DATABASE_VERSION, () => {});
+  expect(await answerTo(nextPage.transaction(store, "readwrite").objectStore(store).count())).toBe(0);
+  nextPage.close();
+
+  isHeld = false;
+  window.dispatchEvent(new Event("pageshow"));
+  expect(await Promise.all([writing, reading])).toEqual(["done", 1]);
 });

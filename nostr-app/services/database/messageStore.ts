@@ -31,17 +31,18 @@ export function createMessageStore(database: Database) {
 
   async function getDmMessages(participantsKey: string, page: MessagePage = {}): Promise<DmMessage[]> {
     const { limit = 50 } = page;
-    const messages: DmMessage[] = [];
-    await readMessages((store) =>
-      walk(store.index(BY_TIME).openCursor(getTimeRange(participantsKey, page), "prev"), ({ value }) => {
+    return readMessages(async (store) => {
+      const messages: DmMessage[] = [];
+      const newestFirst = store.index(BY_TIME).openCursor(getTimeRange(participantsKey, page), "prev");
+      await walk(newestFirst, ({ value }) => {
         const message: DmMessage = value;
         // Many clients date in whole seconds: what shares one must not be cut apart, or the next page skips the rest.
         const isOver = messages.length >= limit && messages.at(-1)?.createdAt !== message.createdAt;
         if (!isOver) messages.push(message);
         return !isOver;
-      }),
-    );
-    return messages.reverse();
+      });
+      return messages.reverse();
+    });
   }
 
   return {

@@ -1,6 +1,6 @@
 import { base64 } from "@scure/base";
-import { answerTo } from "../util/answerTo.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
+import { openDatabase, transact } from "../util/transact.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
 import type { KeyValueStore } from "./deviceStore.ts";
 import { isObject, parseJson } from "./formats.ts";
@@ -30,24 +30,24 @@ async function generateKey(): Promise<DeviceKey> {
 
 /** Gives the stored key, or stores the offered one when there is none: two tabs may try at the same moment. */
 async function keepKey(offered: DeviceKey): Promise<DeviceKey> {
-  const opening = indexedDB.open(DATABASE_NAME, 1);
-  opening.onupgradeneeded = () => opening.result.createObjectStore(KEYS);
-  const database = await answerTo(opening);
+  const database = await openDatabase(DATABASE_NAME, 1, async ({ db }) => void db.createObjectStore(KEYS));
   database.onversionchange = () => database.close();
   try {
     // Strict: the record that needs this key must not reach the disk before it.
-    const transaction = database.transaction(KEYS, "readwrite", { durability: "strict" });
-    const completed = new Promise<void>((resolve, reject) => {
-      transaction.oncomplete = () => resolve();
-      transaction.onabort = () => reject(transaction.error);
+    const begin = async () => database.transaction(KEYS, "readwrite", { durability: "strict" });
+    return await transact(begin, async (transaction) => {
+      const completed = new Promise<void>((resolve, reject) => {
+        transaction.oncomplete = () => resolve();
+        transaction.onabort = () => reject(transaction.error);
+      });
+      const keys = transaction.objectStore(KEYS);
+      const reading: IDBRequest<DeviceKey | undefined> = keys.get("secrets");
+      reading.onsuccess = () => {
+        if (!reading.result) keys.put(offered, "secrets");
+      };
+      await completed;
+      return reading.result ?? offered;
     });
-    const keys = transaction.objectStore(KEYS);
-    const reading: IDBRequest<DeviceKey | undefined> = keys.get("secrets");
-    reading.onsuccess = () => {
-      if (!reading.result) keys.put(offered, "secrets");
-    };
-    await completed;
-    return reading.result ?? offered;
   } finally {
     database.close();
   }

@@ -1,4 +1,5 @@
 import { withTimeout } from "../waiting/waiting.ts";
+import { transact } from "./transact.ts";
 
 const OPENING_PATIENCE_MS = 5000;
 /** Films take their time. */
@@ -61,29 +62,32 @@ export class KVIndexedDB {
     });
   }
 
+  async #begin(mode: IDBTransactionMode): Promise<IDBTransaction> {
+    return (await this.#open()).transaction(this.#storeName, mode);
+  }
+
   async #read<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
-    const database = await this.#open();
-    const readStore = () =>
+    await this.#open();
+    const readStore = (transaction: IDBTransaction) =>
       new Promise<Result>((resolve, reject) => {
-        const request = run(database.transaction(this.#storeName, "readonly").objectStore(this.#storeName));
+        const request = run(transaction.objectStore(this.#storeName));
         request.onsuccess = () => resolve(request.result);
         request.onerror = () => reject(request.error);
       });
-    return withTimeout(readStore, REQUEST_PATIENCE_MS);
+    return withTimeout(() => transact(() => this.#begin("readonly"), readStore), REQUEST_PATIENCE_MS);
   }
 
   /** A full disk aborts the commit after the request has succeeded, so only the transaction's end counts. */
   async #write<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
-    const database = await this.#open();
-    const writeStore = () =>
+    await this.#open();
+    const writeStore = (transaction: IDBTransaction) =>
       new Promise<Result>((resolve, reject) => {
-        const transaction = database.transaction(this.#storeName, "readwrite");
         const request = run(transaction.objectStore(this.#storeName));
         const fail = () => reject(transaction.error ?? request.error);
         transaction.oncomplete = () => resolve(request.result);
         transaction.onabort = fail;
         transaction.onerror = fail;
       });
-    return withTimeout(writeStore, REQUEST_PATIENCE_MS);
+    return withTimeout(() => transact(() => this.#begin("readwrite"), writeStore), REQUEST_PATIENCE_MS);
   }
 }

@@ -44,6 +44,28 @@ test("a database that the platform has closed is opened again", async () => {
   openings.mockRestore();
 });
 
+test("a page that is left has no transaction open, and writes again when its user comes back", async () => {
+  const store = new KVIndexedDB("test-left", "blobs");
+  const { put } = IDBObjectStore.prototype;
+  const left = new Promise<IDBTransaction>((resolve) => {
+    vi.spyOn(IDBObjectStore.prototype, "put").mockImplementationOnce(function (
+      this: IDBObjectStore,
+      ...args
+    ) {
+      const request = put.apply(this, args);
+      window.dispatchEvent(new Event("pagehide"));
+      resolve(this.transaction);
+      return request;
+    });
+  });
+  const writing = store.put("a", 1);
+  const transaction = await left;
+  expect(() => transaction.abort()).toThrow("finished");
+  window.dispatchEvent(new Event("pageshow"));
+  expect(await writing).toBe("a");
+  expect(await store.get("a")).toBe(1);
+});
+
 test("images are loaded once, and a failure is remembered", async () => {
   const loader = new ImageLoader();
   const first = loader.load(PIXEL);
