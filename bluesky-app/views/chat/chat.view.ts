@@ -130,6 +130,7 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
       countUnread: () => $numNotifications.get() - $numUnreadRequestConvos.get(),
       getCounted: () =>
         derived.$convoList.get()?.filter(({ status, muted }) => status !== "request" && !muted),
+      isLoading: () => requests.statusStore.$statuses.get("loadConvoList").loading,
       reload,
     });
   }

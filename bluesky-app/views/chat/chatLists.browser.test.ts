@@ -151,22 +151,52 @@ test.each([
   [undefined, chatView, "$numNotifications"],
   ["request", chatRequestsView, "$numUnreadRequestConvos"],
 ] as const)(
-  "the list of chats with the status %j follows the number of new messages",
+  "the list of chats with the status %j follows what others write, and what is read on another device",
   async (status, view, count) => {
     const counts = { $numNotifications: new Signal.State(0), $numUnreadRequestConvos: new Signal.State(0) };
-    const listConvos = vi.fn(async () => ({ convos: [makeConvo({ status })] }));
+    const listConvos = vi.fn();
+    const answer = (...unreadCounts: number[]) =>
+      listConvos.mockResolvedValue({
+        convos: unreadCounts.map((unreadCount, id) => makeConvo({ status, id: String(id), unreadCount })),
+      });
+    const settle = async (asked: number, rows: number) => {
+      await vi.waitFor(() => expect(names()).toHaveLength(rows));
+      await frames(3);
+      expect(listConvos).toHaveBeenCalledTimes(asked);
+    };
+    answer(0);
     await open(view, { listConvos }, { chatNotificationService: counts });
-    await vi.waitFor(() => expect(names()).toHaveLength(1));
-    expect(listConvos).toHaveBeenCalledOnce();
-    listConvos.mockResolvedValue({
-      convos: [makeConvo({ status }), makeConvo({ status, id: "new", unreadCount: 1 })],
-    });
+    await settle(1, 1);
+    answer(1, 0);
     counts[count].set(1);
-    await vi.waitFor(() => expect(names()).toHaveLength(2));
-    await frames(3);
-    expect(listConvos).toHaveBeenCalledTimes(2);
+    await settle(2, 2);
+    answer(0, 0, 0);
+    counts[count].set(0);
+    await settle(3, 3);
+    // One is read elsewhere while another one has news.
+    answer(0, 1, 0, 0);
+    document.dispatchEvent(new Event("visibilitychange"));
+    await settle(4, 4);
+    // The service counts one that the list doesn't hold.
+    counts[count].set(2);
+    await settle(5, 4);
   },
 );
+
+test("a list of chats that is read further down takes over the news at its start", async () => {
+  const counts = { $numNotifications: new Signal.State(0), $numUnreadRequestConvos: new Signal.State(0) };
+  const convos = Array.from({ length: 60 }, (_, id) => makeConvo({ id: String(id) }));
+  const listConvos = vi.fn(async () => ({ convos }));
+  await open(chatView, { listConvos }, { chatNotificationService: counts });
+  await vi.waitFor(() => expect(names()).not.toHaveLength(0));
+  window.scrollTo(0, document.documentElement.scrollHeight);
+  counts.$numNotifications.set(1);
+  document.dispatchEvent(new Event("visibilitychange"));
+  await frames(3);
+  expect(listConvos).toHaveBeenCalledOnce();
+  window.scrollTo(0, 0);
+  await vi.waitFor(() => expect(listConvos).toHaveBeenCalledTimes(2));
+});
 
 test("a request is answered once, however often its button is pressed, and not in place of its neighbour", async () => {
   const accepted = new HeldAnswers<object>();

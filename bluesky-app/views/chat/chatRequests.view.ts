@@ -167,6 +167,7 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
   reloadForUnread(root, {
     countUnread: () => chatNotificationService?.$numUnreadRequestConvos.get() ?? 0,
     getCounted: () => derived.$convoRequestList.get() ?? undefined,
+    isLoading: () => requests.statusStore.$statuses.get("loadConvoRequestList").loading,
     reload,
   });
   onPageShow(root, ({ action }) => {

@@ -1,6 +1,5 @@
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
-import { pageEffect } from "../../core/router.ts";
-import { untrack } from "../../core/signals.ts";
+import { bindToPage, pageEffect } from "../../core/router.ts";
 import type { ConvoView } from "../../core/wire.ts";
 
 interface UnreadList {
@@ -8,15 +7,33 @@ interface UnreadList {
   countUnread: () => number;
   /** Those of the loaded conversations that the service counts when they hold something new. */
   getCounted: () => readonly ConvoView[] | undefined;
+  isLoading: () => boolean;
   reload: () => unknown;
 }
 
-/** Brings a list of conversations up to date when more of them hold something new than it shows. */
-export function reloadForUnread(root: HTMLElement, { countUnread, getCounted, reload }: UnreadList): void {
-  pageEffect(root, () => {
-    const unread = countUnread();
-    const listedUnread = untrack(getCounted)?.filter(({ unreadCount }) => unreadCount > 0);
-    // Further down the list would end under the reader: only its first page comes anew.
-    if (listedUnread && listedUnread.length < unread && scrollLocks.pageOffset < window.innerHeight) reload();
+/** Further down the list would end under the reader: only its first page comes anew. */
+const isNearStart = () => scrollLocks.pageOffset < window.innerHeight;
+
+/** Brings a list of conversations up to date when others write in them, or another device reads them. */
+export function reloadForUnread(
+  root: HTMLElement,
+  { countUnread, getCounted, isLoading, reload }: UnreadList,
+): void {
+  /** Compared once: the service may also count what the list doesn't hold. At first the list is newer. */
+  let comparedCount: number | undefined;
+  const compare = () => {
+    const count = countUnread();
+    comparedCount ??= count;
+    if (count === comparedCount || isLoading() || !isNearStart()) return;
+    const counted = getCounted();
+    if (!counted) return;
+    comparedCount = count;
+    if (counted.filter(({ unreadCount }) => unreadCount > 0).length !== count) reload();
+  };
+  pageEffect(root, compare);
+  bindToPage(root, window, "scroll", compare);
+  // One chat read elsewhere and another one that has news leave the count as it was.
+  bindToPage(root, document, "visibilitychange", () => {
+    if (document.visibilityState === "visible" && !isLoading() && isNearStart()) reload();
   });
 }
