@@ -1,6 +1,6 @@
 const encoder = new TextEncoder();
 const decoder = new TextDecoder("utf-8", { ignoreBOM: true });
-/** Made for the first text that is counted: making it takes a slow phone longer than drawing a post. */
+/** Made for the first text that is taken apart: making it takes a slow phone longer than drawing a post. */
 let segmenter: Intl.Segmenter | undefined;
 
 const MAX_EMOJI_ONLY_LENGTH = 15;
@@ -43,11 +43,15 @@ export function sliceByByte(text: string, start: number, end?: number): string {
   return decoder.decode(encoder.encode(text).slice(start, end));
 }
 
+/** The letters as people see them. */
+export function splitGraphemes(text: string): string[] {
+  if (!("Segmenter" in Intl)) return [...text];
+  segmenter ??= new Intl.Segmenter("en", { granularity: "grapheme" });
+  return Array.from(segmenter.segment(text), ({ segment }) => segment);
+}
+
 export function graphemeCount(text: string): number {
-  let count = 0;
-  if ("Segmenter" in Intl) segmenter ??= new Intl.Segmenter("en", { granularity: "grapheme" });
-  for (const _ of segmenter?.segment(text) ?? text) count++;
-  return count;
+  return splitGraphemes(text).length;
 }
 
 export function isOnlyEmoji(text: string): boolean {

@@ -20,6 +20,17 @@ test.each([
   [`https://example.com/${"a".repeat(15)}`, `example.com/${"a".repeat(12)}...`],
   ["example.com/a-page-with-a-long-name", "example.com/a-page-with-a-long-name"],
   ["ftp://example.com/a-page-with-a-long-name", "ftp://example.com/a-page-with-a-long-name"],
+  ["https://pt.wikipedia.org/wiki/São_Tomé", "pt.wikipedia.org/wiki/São_Tomé"],
+  ["https://example.com/%EC%84%9C%ec%9a%b8?%E2%9C%93#%F0%9F%8F%94", "example.com/서울?✓#🏔"],
+  // As people see them, each vowel sign belongs to its letter.
+  [`https://example.com/${"नि".repeat(15)}`, `example.com/${"नि".repeat(12)}...`],
+  ["https://example.com/ü%2F%20%FF", "example.com/ü%2F%20%FF"],
+  // No-break space, zero-width space, right-to-left override, a filler that looks like nothing.
+  ["https://example.com/%C2%A0", "example.com/%C2%A0"],
+  ["https://example.com/%E2%80%8B", "example.com/%E2%80%8B"],
+  ["https://example.com/%E2%80%AE", "example.com/%E2%80%AE"],
+  ["https://example.com/%E3%85%A4", "example.com/%E3%85%A4"],
+  ["https://서울.example/서울", "xn--2i4bq6h.example/서울"],
 ])("the link text %s becomes %s", (text, shortened) => {
   expect(truncateUrl(text)).toBe(shortened);
 });

@@ -6,11 +6,18 @@ import {
   type RichTextToken,
   tokenizeRichText,
 } from "../../core/richText/richTextHelpers.ts";
-import { classnames, sanitizeUri } from "../../core/utils.ts";
+import { classnames, sanitizeUri, splitGraphemes } from "../../core/utils.ts";
 import type { Facet } from "../../core/wire.ts";
 
 const MAX_PATH_LENGTH = 15;
 const KEPT_PATH_LENGTH = 13;
+
+/** The UTF-8 bytes of one character beyond ASCII, as addresses write them. */
+const CODED_LETTER =
+  /%[cd][\da-f]%[89ab][\da-f]|%e[\da-f](?:%[89ab][\da-f]){2}|%f[0-4](?:%[89ab][\da-f]){3}/gi;
+/** Blanks and what is invisible or turns the direction: shown as it is, it could hide where a link leads. */
+const UNSEEN = /[\p{Z}\p{C}\p{Default_Ignorable_Code_Point}\u2800]/u;
+const BEYOND_ASCII = /[^\0-\x7f]/;
 
 const KNOWN_UNSUPPORTED_FACET_TYPES: readonly string[] = [
   "blue.poll.post.facet#option",
@@ -18,13 +25,25 @@ const KNOWN_UNSUPPORTED_FACET_TYPES: readonly string[] = [
   "blue.moji.richtext.facet",
 ];
 
+function decodeLetter(code: string): string {
+  try {
+    const letter = decodeURIComponent(code);
+    return UNSEEN.test(letter) ? code : letter;
+  } catch {
+    return code;
+  }
+}
+
 /** The host and the beginning of the path; a text that is no web address stays as it is. */
 export function truncateUrl(text: string): string {
   if (!URL.canParse(text)) return text;
   const url = new URL(text);
   if (url.protocol !== "http:" && url.protocol !== "https:") return text;
-  const path = (url.pathname === "/" ? "" : url.pathname) + url.search + url.hash;
-  return url.host + (path.length > MAX_PATH_LENGTH ? `${path.slice(0, KEPT_PATH_LENGTH)}...` : path);
+  const code = (url.pathname === "/" ? "" : url.pathname) + url.search + url.hash;
+  const path = code.replace(CODED_LETTER, decodeLetter);
+  const letters = BEYOND_ASCII.test(path) ? splitGraphemes(path) : [...path];
+  const isLong = letters.length > MAX_PATH_LENGTH;
+  return url.host + (isLong ? `${letters.slice(0, KEPT_PATH_LENGTH).join("")}...` : path);
 }
 
 function facetTemplate(facet: Facet, text: string, truncateUrls: boolean): unknown {
