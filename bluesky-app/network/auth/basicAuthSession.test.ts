@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { BasicAuthSession } from "./basicAuthSession.ts";
 import { RefreshTokenError } from "./errors.ts";
 import {
@@ -64,6 +64,49 @@ test("ten requests with an expired token cost one refresh, and the new tokens ar
   expect(answers.map(({ status }) => status)).toEqual(Array(10).fill(200));
   expect(countRefreshes(sent)).toBe(1);
   expect([store.getItem("accessJwt"), store.getItem("refreshJwt")]).toEqual([jwt(2), "refresh-2"]);
+});
+
+describe("a token that says itself that it has ended", () => {
+  const HOUR_MS = 3_600_000;
+  /** Made that long ago by the server's clock, for two hours. */
+  const makeToken = (ageHours: number, serverMs = Date.now()) => {
+    const iat = serverMs / 1000 - ageHours * 3600;
+    return makeJwt({ sub: "did:plc:ana", aud: "did:web:pds.example.com", iat, exp: iat + 7200 });
+  };
+  const signInWith = (accessJwt: string) => {
+    store.setItem("accessJwt", accessJwt);
+    store.setItem("refreshJwt", "refresh-1");
+    return BasicAuthSession.fromLocalStorage() ?? expect.fail("No session");
+  };
+
+  test("is renewed before anything is asked", async () => {
+    const session = signInWith(makeToken(10));
+    const renewed = makeToken(0);
+    const sent = stubNetwork(({ url }) =>
+      json(url === REFRESH ? { accessJwt: renewed, refreshJwt: "refresh-2" } : {}),
+    );
+    await Promise.all([session.fetch(PROFILE), session.fetch(PROFILE)]);
+    expect(sent.map(({ url }) => url)).toEqual([REFRESH, PROFILE, PROFILE]);
+    expect(sent[1]?.headers.get("Authorization")).toBe(bearer(renewed));
+  });
+
+  test("is renewed once where only the device's clock says so, and serves when that fails", async () => {
+    const serverMs = Date.now() - 24 * HOUR_MS;
+    const first = signInWith(makeToken(1, serverMs));
+    let isInTrouble = false;
+    const sent = stubNetwork(({ url }) => {
+      if (url !== REFRESH) return json({});
+      return isInTrouble
+        ? new Response("try later", { status: 503 })
+        : json({ accessJwt: makeToken(0, serverMs), refreshJwt: "refresh-2" });
+    });
+    for (let request = 0; request < 3; request++) await first.fetch(PROFILE);
+    expect(countRefreshes(sent)).toBe(1);
+    isInTrouble = true;
+    const second = signInWith(makeToken(1, serverMs));
+    for (let request = 0; request < 3; request++) expect((await second.fetch(PROFILE)).status).toBe(200);
+    expect(countRefreshes(sent)).toBe(2);
+  });
 });
 
 test("an answer that comes in after the refresh is repeated with the new token, without another refresh", async () => {

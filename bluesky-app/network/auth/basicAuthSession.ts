@@ -34,6 +34,8 @@ export class BasicAuthSession implements AuthSession {
   #isClosed = false;
   /** Set once the tokens are in the store: when they are gone from there later, the account has signed out. */
   #isStored = false;
+  /** As far as this page knows. Infinity leaves it to the server to say when a token has ended. */
+  #clockAheadMs = 0;
 
   constructor(accessJwt: string, refreshJwt: string) {
     this.accessJwt = accessJwt;
@@ -78,6 +80,12 @@ export class BasicAuthSession implements AuthSession {
 
   async fetch(url: string, options: RequestInit = {}): Promise<SessionResponse> {
     this.#followOtherTabs();
+    if (this.#saysTokenHasEnded()) {
+      // It may only look so by a wrong clock: then the token still serves.
+      await this.#shareRefresh().catch(() => {
+        this.#clockAheadMs = Number.POSITIVE_INFINITY;
+      });
+    }
     let refreshesLeft = 1;
     let hasTakenOver = false;
     for (let sends = 1; ; sends++) {
@@ -95,6 +103,10 @@ export class BasicAuthSession implements AuthSession {
         refreshesLeft++;
       }
     }
+  }
+
+  #saysTokenHasEnded(): boolean {
+    return Number(parseJwt(this.accessJwt)?.exp) * 1000 < Date.now() - this.#clockAheadMs;
   }
 
   /** One tab renews the tokens and the others take them over: not every server takes a token that was used already. */
@@ -122,6 +134,7 @@ export class BasicAuthSession implements AuthSession {
         throw new Error("Token refresh failed (server): the answer holds no tokens");
       this.accessJwt = accessJwt;
       this.refreshJwt = refreshJwt;
+      this.#clockAheadMs = Date.now() - Number(parseJwt(accessJwt)?.iat) * 1000;
       if (this.#mayStore()) this.save();
       return "refreshed";
     }
