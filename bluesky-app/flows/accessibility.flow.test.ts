@@ -2,7 +2,9 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import type { AxeResults, RunOptions } from "axe-core";
 import { expect, test } from "vitest";
+import { createDirectId } from "../../practice/bluesky/services/chat/store.ts";
 import { openClient } from "../../tools/flow.ts";
+import { getNetwork } from "./network.ts";
 import { findPost } from "./posts.ts";
 
 declare const axe: { run(options: RunOptions): Promise<AxeResults> };
@@ -29,6 +31,9 @@ test.each([
 ] as const)("nothing stands in anybody's way at $width px, $colorScheme", async (look) => {
   const { width, colorScheme } = look;
   const page = await openClient({ account: "marta", viewport: { width, height: 844 }, colorScheme });
+  const [marta = "", jonas = ""] = ["marta.test", "jonas.test"].map(
+    (name) => getNetwork().accounts.find(({ handle }) => handle === name)?.did,
+  );
   const screens = [
     ["/", ".feed-item"],
     [await findPost("ferry", "We know, Jonas."), ".large-post"],
@@ -36,6 +41,7 @@ test.each([
     ["/notifications", ".notification"],
     ["/search", "input"],
     ["/messages", "container-link"],
+    [`/messages/${createDirectId(marta, jonas)}`, ".received .message-bubble a"],
     ["/lists", "container-link"],
     ["/settings", "main a"],
     ["/settings/appearance", "main button"],
