@@ -9,6 +9,7 @@ test.each([
   [["en-US", "en-GB", "de-DE", "fr-FR", "es"], "en", ["en", "de", "fr"]],
   [[], "pt-BR", ["pt"]],
   [[], "", ["en"]],
+  [["C"], "C", ["en"]],
 ])("languages %j are written as %s", (languages, language, codes) => {
   vi.stubGlobal("navigator", { languages, language });
   expect(getPostLangs()).toEqual(codes);

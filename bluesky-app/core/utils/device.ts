@@ -30,13 +30,16 @@ export const isIOS = (): boolean =>
   /iphone|ipad|ipod/.test(userAgent()) || (userAgent().includes("macintosh") && navigator.maxTouchPoints > 1);
 export const isFirefox = (): boolean => userAgent().includes("firefox");
 
+/** On some systems a browser calls its language "C", which servers refuse. */
+const LANGUAGE_TAG = /^[a-z]{2,3}(-|$)/i;
+
 export function getBrowserLanguages(): string[] {
-  if (navigator.languages?.length) return [...navigator.languages];
-  return navigator.language ? [navigator.language] : [];
+  const tags = navigator.languages?.length ? navigator.languages : [navigator.language ?? ""];
+  return tags.filter((tag) => LANGUAGE_TAG.test(tag));
 }
 export function getBrowserLanguageCodes(): string[] {
   const codes = getBrowserLanguages().map((tag) => (tag.split("-")[0] ?? "").toLowerCase());
-  return [...new Set(codes)].filter((code) => code !== "");
+  return [...new Set(codes)];
 }
 /** The languages that new posts say they are written in. */
 export function getPostLangs(): string[] {
