@@ -11,6 +11,7 @@ import { reflectSettings } from "./core/start/reflectSettings.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { getCurrentAccount } from "./core/storage/accounts.ts";
+import { takeUpTab } from "./core/storage/tabCopy.ts";
 import { attempt } from "./core/util/attempt.ts";
 import { noteFirstPosts } from "./core/util/firstPosts.ts";
 
@@ -27,6 +28,7 @@ function openBeside(event: MouseEvent): void {
 }
 
 async function start(root: HTMLElement): Promise<void> {
+  takeUpTab();
   replaceAlert();
   applyAppearance();
   reflectSettings();

@@ -149,9 +149,27 @@ async function beginEdit(page: Page) {
   return hero;
 }
 
-test("an edit goes on after a reload", async () => {
+/** Phones end browsers in the background. The same tabs open again, with their history alone. */
+const loseTabStorage = (page: Page) => page.addInitScript(() => sessionStorage.clear());
+
+test("what was typed in a form is there after the end of the whole browser, for the account of its tab", async () => {
+  const page = await openClient({ account: "ilse", hostName: HOST, path: "/#/l" });
+  const openForm = () => page.getByRole("button", { name: "New list" }).click();
+  await openForm();
+  await page.getByLabel("Name").fill(`Keepers ${mark}`);
+  await loseTabStorage(page);
+  await page.reload();
+  await openForm();
+  expect(await page.getByLabel("Name").inputValue()).toBe(`Keepers ${mark}`);
+});
+
+test.each([
+  { end: "a reload", isBrowserEnded: false },
+  { end: "the end of the whole browser", isBrowserEnded: true },
+])("an edit goes on after $end", async ({ isBrowserEnded }) => {
   const page = await openClient({ account: "oda", hostName: HOST });
   const hero = await beginEdit(page);
+  if (isBrowserEnded) await loseTabStorage(page);
   await page.reload();
   await expect.poll(() => getField(page).inputValue()).toBe(`Four lamps ${mark}`);
   await send(page);

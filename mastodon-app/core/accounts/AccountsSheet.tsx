@@ -28,6 +28,7 @@ import {
   saveAccounts,
 } from "../storage/accounts.ts";
 import { getCredentialApplication } from "../storage/credentialApplications.ts";
+import { forgetCopiesOf } from "../storage/tabCopy.ts";
 import "./AccountsSheet.css";
 import { toUnicode } from "../util/domain.ts";
 import { openInNewTab, switchTo } from "./switchAccount.ts";
@@ -67,6 +68,7 @@ async function logOut(account: AccountRecord, isRemoved: boolean): Promise<void>
   const { accessToken, instanceURL, vapidKey } = account;
   const isOwn = isCurrentAccount(account.info.id, instanceURL);
   await changeAccount(account, ({ accessToken: _, ...known }) => (isRemoved ? null : known));
+  forgetCopiesOf(`${account.info.id}@${instanceURL}`);
   const application = account.application ?? getCredentialApplication(instanceURL);
   if (accessToken && application) void revokeAccessToken({ instanceURL, ...application, token: accessToken });
   // Notifications would go on when the server can't be told. Another account there may be the one that gets them.

@@ -1,6 +1,7 @@
 import { askEarly } from "../api/earlyAnswers.ts";
 import { type AccountRecord, getAccounts, getCurrentAccount } from "../storage/accounts.ts";
 import { local } from "../storage/keyValueStorage.ts";
+import { takeUpTab } from "../storage/tabCopy.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { serverURL } from "../util/serverURL.ts";
 import { HOME_PAGE_SIZE } from "./earlyHomePage.ts";
@@ -32,4 +33,6 @@ function askForFirstPosts(): void {
 }
 
 watchStart();
+// It may say whom the tab speaks for.
+takeUpTab();
 askForFirstPosts();

@@ -14,11 +14,18 @@ export interface KeyValueStorage {
   del(key: string): void;
 }
 
-/** @param getPlatformStorage may throw, as the platform does when the user has switched its storage off. */
-export function createKeyValueStorage(getPlatformStorage: () => Storage): KeyValueStorage {
+/**
+ * @param getPlatformStorage may throw, as the platform does when the user has switched its storage off.
+ * @param onChange hears of each text that was set or deleted.
+ */
+export function createKeyValueStorage(
+  getPlatformStorage: () => Storage,
+  onChange?: () => void,
+): KeyValueStorage {
   const get = (key: string) => attempt(() => getPlatformStorage().getItem(key));
   const set = (key: string, text: string) => {
     attempt(() => getPlatformStorage().setItem(key, text));
+    onChange?.();
   };
   return {
     get,
@@ -30,6 +37,7 @@ export function createKeyValueStorage(getPlatformStorage: () => Storage): KeyVal
     setJSON: (key, value) => set(key, JSON.stringify(value)),
     del(key) {
       attempt(() => getPlatformStorage().removeItem(key));
+      onChange?.();
     },
   };
 }

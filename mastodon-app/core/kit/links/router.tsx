@@ -1,7 +1,8 @@
 import { type ComponentChildren, type ComponentType, createContext } from "preact";
-import { useContext, useMemo } from "preact/hooks";
+import { useContext, useEffect, useMemo } from "preact/hooks";
 import { parse } from "regexparam";
 import { navigate as changeHistory, useLocationProperty } from "wouter-preact/use-browser-location";
+import { keepTabName } from "../../storage/tabCopy.ts";
 import { attempt } from "../../util/attempt.ts";
 
 /** Which page is shown: what stands behind the "#" of the address, as the browser writes it. */
@@ -31,6 +32,7 @@ function readLocation(hash: string): Location {
 export function HashRouter({ children }: { children: ComponentChildren }) {
   const hash = useLocationProperty(() => window.location.hash);
   const location = useMemo(() => readLocation(hash), [hash]);
+  useEffect(keepTabName, []);
   return <LocationContext.Provider value={location}>{children}</LocationContext.Provider>;
 }
 

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { createKeyValueStorage } from "./keyValueStorage.ts";
+import { copyTab, forgetCopiesOf, keepTabName, takeUpTab } from "./tabCopy.ts";
+import { createAccount } from "./testStorage.ts";
+import { unsentTexts } from "./unsentTexts.ts";
+
+const startAddress = location.href;
+const NOTE = "texts 1@a.example note 5";
+const EDIT = "edit 2@a.example#7";
+const ONE = createAccount("1", "a.example");
+const TWO = createAccount("2", "a.example");
+
+let stop: () => void;
+
+/** A tab as a browser opens it again that has been ended: with its history alone */
+function openAgain(state: unknown): void {
+  stop?.();
+  sessionStorage.clear();
+  history.replaceState(state, "");
+  takeUpTab();
+  stop = keepTabName();
+}
+
+const signIn = (...accounts: object[]) => localStorage.setItem("accounts", JSON.stringify(accounts));
+
+/** Another tab has written into what they share. */
+const tellOfChange = (key: string | undefined) => dispatchEvent(new StorageEvent("storage", { key }));
+const listCopies = () => Object.keys(localStorage).filter((key) => key !== "accounts");
+
+beforeEach(() => {
+  signIn(ONE, TWO);
+  openAgain(null);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  stop();
+  localStorage.clear();
+  sessionStorage.clear();
+  history.replaceState(null, "", startAddress);
+});
+
+it("brings back what is unsent and whose tab it is, on whichever page, in its own tab only", async () => {
+  sessionStorage.setItem("currentAccount", "1");
+  sessionStorage.setItem("codeVerifier", "secret");
+  unsentTexts.set(NOTE, "Half a thought");
+  location.hash = "#/elsewhere";
+  await expect.poll(() => history.state).toBeTruthy();
+  const { state } = history;
+
+  openAgain(null);
+  expect(unsentTexts.get(NOTE)).toBeNull();
+  unsentTexts.set(NOTE, "Another tab's");
+  openAgain(state);
+  const { tab, ...items } = { ...sessionStorage };
+  expect(items).toEqual({ currentAccount: "1", [NOTE]: "Half a thought" });
+
+  unsentTexts.del(NOTE);
+  openAgain(state);
+  expect(unsentTexts.get(NOTE)).toBeNull();
+});
+
+it("forgets what is weeks old", () => {
+  unsentTexts.set(NOTE, "Half a thought");
+  const { state } = history;
+  vi.useFakeTimers({ now: Date.now() + 29 * 24 * 60 * 60 * 1000 });
+  openAgain(state);
+  expect(unsentTexts.get(NOTE)).toBeNull();
+  expect(listCopies()).toEqual([]);
+});
+
+it("forgets the words of who signs out, and no others", () => {
+  unsentTexts.set(NOTE, "One's");
+  unsentTexts.set(EDIT, "Two's");
+  const { state } = history;
+  signIn(TWO);
+  forgetCopiesOf("1@a.example");
+  const [key] = listCopies();
+  openAgain(state);
+  expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual([null, "Two's"]);
+
+  // A page that is still open holds them, too.
+  sessionStorage.setItem(NOTE, "One's");
+  tellOfChange(key);
+  expect(listCopies().map((copy) => localStorage.getItem(copy)?.includes("One's"))).toEqual([false, false]);
+});
+
+it("keeps a tab and its duplicate apart once one of them has written", () => {
+  unsentTexts.set(NOTE, "The first one's");
+  const { state } = history;
+  const [key] = listCopies();
+  localStorage.setItem(key ?? "", `${Date.now()} ${JSON.stringify({ [NOTE]: "The duplicate's" })}`);
+  tellOfChange(key);
+  const { state: renamed } = history;
+  for (const [entry, text] of [
+    [state, "The duplicate's"],
+    [renamed, "The first one's"],
+  ]) {
+    openAgain(entry);
+    expect(unsentTexts.get(NOTE)).toBe(text);
+  }
+});
+
+it("gives a window that a page has opened a name of its own", () => {
+  unsentTexts.set(NOTE, "The page's");
+  const { state } = history;
+  vi.stubGlobal("opener", {});
+  history.replaceState(null, "");
+  takeUpTab();
+  vi.unstubAllGlobals();
+  unsentTexts.set(NOTE, "The window's");
+  openAgain(state);
+  expect(unsentTexts.get(NOTE)).toBe("The page's");
+});
+
+it("goes on as before where the device has no room", () => {
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("Full", "QuotaExceededError");
+  });
+  const texts = new Map<string, string>();
+  const roomy = { setItem: (key: string, text: string) => void texts.set(key, text) };
+  createKeyValueStorage(() => roomy as Storage, copyTab).set(NOTE, "Half a thought");
+  full.mockRestore();
+  expect(texts.get(NOTE)).toBe("Half a thought");
+});
