@@ -11,9 +11,10 @@ import "../../core/kit/graphemeInput.ts";
 import "../../core/kit/graphemeInput.css";
 import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
-import { useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
+import { keepTry, readTry, useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
 import "./collections.css";
 
 export type Collection = mastodon.v1.Collection;
@@ -66,7 +67,8 @@ function findChanges(before: Collection, wanted: Wanted): Partial<Wanted> {
 export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEditSheetProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("default");
   const isLoading = state === "loading";
-  const form = useKeptTexts(`collection ${collection?.id}`);
+  const keptName = `collection ${collection?.id}`;
+  const form = useKeptTexts(keptName);
   const { collections } = clientApi().masto.v1;
   const firstField = useRef<HTMLInputElement>(null);
   useEffect(() => firstField.current?.focus(), []);
@@ -88,10 +90,11 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
         sensitive: data.get("sensitive") === "on",
         discoverable: data.get("visibility") === "public",
       };
-      let isRepeated = state === "error";
+      let isRepeated = state === "error" || readTry(keptName, isRecord) !== null;
       const answer = await writeForCertain(async () => {
         const existing = collection ?? (isRepeated ? await findFirstTry(name) : undefined);
         isRepeated = true;
+        keepTry(form, keptName, { name });
         return existing
           ? collections.$select(existing.id).update(findChanges(existing, wanted))
           : collections.create({

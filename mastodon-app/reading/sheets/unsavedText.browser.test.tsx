@@ -4,7 +4,8 @@ import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { stubServer } from "../../core/api/testServer.ts";
-import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { clearPage, draw, endPage, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { CollectionAddEditSheet } from "../collections/CollectionAddEditSheet.tsx";
 import { PrivateNoteSheet } from "../people/PrivateNoteSheet.tsx";
@@ -67,6 +68,29 @@ test.each([
   await userEvent.fill(find("input[type=text]"), "Boats");
   await userEvent.click(find("button[type=submit]"));
   await expect.poll(() => `${tell.mock.calls} ${document.body.textContent}`).toContain(error);
+});
+
+test.each([
+  ["list", "title", <ListAddEditSheet onClose={close} />],
+  ["filter", "title", <FiltersAddEdit listed={[]} onClose={close} />],
+  ["collection", "name", <CollectionAddEditSheet onClose={close} />],
+])("a %s is made once, though the page ends before the answer", async (_, field, sheet) => {
+  const made: object[] = [];
+  const requests = stubServer(({ method, url }) => {
+    if (method !== "POST") return url.pathname.endsWith("/collections") ? { collections: made } : made;
+    made.push({ id: "9", [field]: "Boats", keywords: [], context: [] });
+    return new Promise(() => {});
+  });
+  const open = () => draw(<ModalSheet>{sheet}</ModalSheet>);
+  open();
+  await userEvent.fill(find("input[type=text]"), "Boats");
+  await act(async () => find("button[type=submit]").click());
+  await expect.poll(() => made).toHaveLength(1);
+  endPage();
+  open();
+  await act(async () => find("button[type=submit]").click());
+  const listWrites = () => requests.filter(({ method }) => method !== "GET").map(({ url }) => url.pathname);
+  await expect.poll(listWrites).toEqual([expect.stringMatching(/s$/), expect.stringMatching(/s\/9$/)]);
 });
 
 test.each([

@@ -20,6 +20,7 @@ const getFieldName = (field: Field) => (isBox(field) ? `${field.name} ${field.va
 
 const getKey = (name: string) => `texts ${attempt(getCurrentAccountKey)} ${name}`;
 const getSeenKey = (name: string) => `${getKey(name)} seen`;
+const getTryKey = (name: string) => `${getKey(name)} try`;
 
 /** "fields[0][name]" and "fields[1][name]" belong together: rows can change places. */
 const getGroup = (name: string) => name.split("[")[0] ?? "";
@@ -54,6 +55,17 @@ export const readKeptTexts = (name: string) => unsentTexts.getJSON(getKey(name),
 
 /** What had stood in that form before */
 export const readSeenTexts = (name: string) => unsentTexts.getJSON(getSeenKey(name), isRecord);
+
+/**
+ * Keeps with the texts of an open form what it has to know of a try whose answer may get lost with the page: by that it finds
+ * what the try has made. One that was closed meanwhile leaves nothing to the next.
+ */
+export function keepTry(form: RefObject<HTMLFormElement>, name: string, tried: object): void {
+  if (form.current) unsentTexts.setJSON(getTryKey(name), tried);
+}
+
+export const readTry = <Try>(name: string, isTry: (value: unknown) => value is Try) =>
+  unsentTexts.getJSON(getTryKey(name), isTry);
 
 /** Another device may have written into a text that was being changed here: both are there then, to choose from. */
 function joinTexts(now: unknown, seen: unknown, kept: unknown): unknown {
@@ -93,7 +105,7 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
     document.addEventListener("visibilitychange", keep);
     return () => {
       document.removeEventListener("visibilitychange", keep);
-      for (const key of [getKey(name), getSeenKey(name)]) unsentTexts.del(key);
+      for (const key of [getKey(name), getSeenKey(name), getTryKey(name)]) unsentTexts.del(key);
     };
   }, []);
 

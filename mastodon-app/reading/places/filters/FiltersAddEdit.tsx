@@ -11,7 +11,8 @@ import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { formatUnit } from "../../../core/kit/numbers.ts";
 import { EditFooter } from "../../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
-import { readKeptTexts, useKeptTexts } from "../../../core/kit/sheets/useKeptTexts.ts";
+import { keepTry, readKeptTexts, readTry, useKeptTexts } from "../../../core/kit/sheets/useKeptTexts.ts";
+import { isRecord } from "../../../core/util/isRecord.ts";
 import { randomId } from "../../../core/util/randomId.ts";
 import { ExpiryText } from "./ExpiryText.tsx";
 import { createFilterRequest, type Filter, type KeywordRow } from "./filterRequest.ts";
@@ -57,6 +58,18 @@ function startRows(filter: Filter | undefined, name: string): KeywordRow[] {
   return [...rows, ...added.map(createRow)];
 }
 
+/** What has gone out and was not confirmed */
+interface Try {
+  title: string;
+  /** Its new keywords */
+  tried: string[];
+  /** The filters from before, which it can't have made */
+  listedIDs: string[];
+}
+
+const isTry = (value: unknown): value is Try =>
+  isRecord(value) && Array.isArray(value.tried) && Array.isArray(value.listedIDs);
+
 export interface FiltersAddEditProps {
   /** Absent for a new filter */
   filter?: Filter;
@@ -73,8 +86,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   const form = useKeptTexts(keptName);
   const [removedIds, setRemovedIds] = useState<readonly string[]>([]);
   const list = useRef<HTMLUListElement>(null);
-  /** What went out and was not confirmed */
-  const lastTry = useRef<{ title: string; tried: string[] }>();
+  const lastTry = useRef(readTry(keptName, isTry));
   const title = useRef<HTMLInputElement>(null);
   // Nothing else can be done with a new one first.
   useEffect(() => {
@@ -109,9 +121,9 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   async function findPresent(): Promise<Filter | undefined> {
     if (filter) return filters.$select(filter.id).fetch();
     if (!lastTry.current) return undefined;
-    const { title } = lastTry.current;
+    const { title, listedIDs } = lastTry.current;
     const present: Filter[] = await filters.list();
-    return present.find((one) => one.title === title && !listed.some(({ id }) => id === one.id));
+    return present.find((one) => one.title === title && !listedIDs.includes(one.id));
   }
 
   async function handleSubmit(event: Event) {
@@ -128,7 +140,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
       const isFirst = !lastTry.current;
       const saved = await writeForCertain(async () => {
         const present = await findPresent();
-        const tried = lastTry.current?.tried ?? [];
+        const { tried, listedIDs } = lastTry.current ?? { tried: [], listedIDs: listed.map(({ id }) => id) };
         const input = {
           title,
           context,
@@ -145,7 +157,8 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
         const request = createFilterRequest(input, seen, Date.now()) as mastodon.rest.v2.CreateFilterParams;
         const target = filter ?? present;
         const added = trimmed.filter(({ id }) => !id).map(({ keyword }) => keyword);
-        lastTry.current = { title, tried: [...tried, ...added] };
+        lastTry.current = { title, tried: [...tried, ...added], listedIDs };
+        keepTry(form, keptName, lastTry.current);
         return target ? filters.$select(target.id).update(request) : filters.create(request);
       });
       onClose({ state: "success", filter: saved });
