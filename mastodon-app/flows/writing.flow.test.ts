@@ -157,6 +157,11 @@ test("what was typed in a form is there after the end of the whole browser, for 
   const openForm = () => page.getByRole("button", { name: "New list" }).click();
   await openForm();
   await page.getByLabel("Name").fill(`Keepers ${mark}`);
+  await page.evaluate(() => {
+    const [own] = JSON.parse(localStorage.accounts);
+    const first = { ...own, info: { ...own.info, id: "first" } };
+    localStorage.accounts = JSON.stringify([first, own]);
+  });
   await loseTabStorage(page);
   await page.reload();
   await openForm();

@@ -1,5 +1,6 @@
 import { getDraftLockName, getHeldDraftLocks } from "../../core/state/unsentDrafts.ts";
 import { db } from "../../core/storage/databases.ts";
+import { isInCopies } from "../../core/storage/tabCopy.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 
 const getFileKey = (draftKey: string, uid: string) => `${draftKey} ${uid}`;
@@ -21,7 +22,7 @@ export async function readKeptFile(
 
 /**
  * Deletes the files of drafts that are gone, and of the one whose composer is just done with it. An edit has no draft in
- * the database, but somebody may be writing it.
+ * the database, but somebody may be writing it, or go on with it once its tab opens again.
  */
 export async function deleteLooseFiles(doneKey?: string): Promise<void> {
   const [files, drafts, locks] = await Promise.all([
@@ -32,6 +33,7 @@ export async function deleteLooseFiles(doneKey?: string): Promise<void> {
   const isWanted = (file: string) =>
     !file.startsWith(`${doneKey} `) &&
     (drafts.some((draft) => file.startsWith(`${draft} `)) ||
-      locks.some((lock) => getDraftLockName(file).startsWith(`${lock} `)));
+      locks.some((lock) => getDraftLockName(file).startsWith(`${lock} `)) ||
+      isInCopies(file.slice(file.lastIndexOf(" ") + 1)));
   await db.draftFiles.delMany(files.filter((file) => !isWanted(file)));
 }

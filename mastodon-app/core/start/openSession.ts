@@ -19,6 +19,7 @@ import {
 } from "../storage/accounts.ts";
 import { hasPreferences } from "../storage/preferences.ts";
 import { store } from "../storage/store.ts";
+import { nameEntry } from "../storage/tabCopy.ts";
 import { attempt } from "../util/attempt.ts";
 import { afterFirstPosts } from "../util/firstPosts.ts";
 import { wait } from "../util/wait.ts";
@@ -83,9 +84,10 @@ export function readReturn(): { code: string | null; isRefused: boolean } {
   return { code: query.get("code"), isRefused: query.has("error") };
 }
 
-/** Tells windows opened from this one whom it speaks for. */
+/** Tells windows opened from this one whom it speaks for, and the tab itself when it opens again. */
 export function nameAccount(): void {
   globalThis.__ACCOUNT__ = attempt(getCurrentAccountKey);
+  nameEntry();
 }
 
 /** Completes a sign-in that the browser comes back from, or restores the account that was used last. */

@@ -16,16 +16,16 @@ export interface KeyValueStorage {
 
 /**
  * @param getPlatformStorage may throw, as the platform does when the user has switched its storage off.
- * @param onChange hears of each text that was set or deleted.
+ * @param onChange hears of each key whose text was set or deleted.
  */
 export function createKeyValueStorage(
   getPlatformStorage: () => Storage,
-  onChange?: () => void,
+  onChange?: (key: string) => void,
 ): KeyValueStorage {
   const get = (key: string) => attempt(() => getPlatformStorage().getItem(key));
   const set = (key: string, text: string) => {
     attempt(() => getPlatformStorage().setItem(key, text));
-    onChange?.();
+    onChange?.(key);
   };
   return {
     get,
@@ -37,7 +37,7 @@ export function createKeyValueStorage(
     setJSON: (key, value) => set(key, JSON.stringify(value)),
     del(key) {
       attempt(() => getPlatformStorage().removeItem(key));
-      onChange?.();
+      onChange?.(key);
     },
   };
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createKeyValueStorage } from "./keyValueStorage.ts";
-import { copyTab, forgetCopiesOf, keepTabName, takeUpTab } from "./tabCopy.ts";
+import { copyText, forgetCopiesOf, keepTabName, takeUpTab } from "./tabCopy.ts";
 import { createAccount } from "./testStorage.ts";
 import { unsentTexts } from "./unsentTexts.ts";
 
@@ -41,8 +41,11 @@ afterEach(() => {
 });
 
 it("brings back what is unsent and whose tab it is, on whichever page, in its own tab only", async () => {
-  sessionStorage.setItem("currentAccount", "1");
-  sessionStorage.setItem("codeVerifier", "secret");
+  Object.assign(sessionStorage, {
+    currentAccount: "1",
+    currentAccountInstance: "a.example",
+    codeVerifier: "x",
+  });
   unsentTexts.set(NOTE, "Half a thought");
   location.hash = "#/elsewhere";
   await expect.poll(() => history.state).toBeTruthy();
@@ -53,7 +56,11 @@ it("brings back what is unsent and whose tab it is, on whichever page, in its ow
   unsentTexts.set(NOTE, "Another tab's");
   openAgain(state);
   const { tab, ...items } = { ...sessionStorage };
-  expect(items).toEqual({ currentAccount: "1", [NOTE]: "Half a thought" });
+  expect(items).toEqual({
+    currentAccount: "1",
+    currentAccountInstance: "a.example",
+    [NOTE]: "Half a thought",
+  });
 
   unsentTexts.del(NOTE);
   openAgain(state);
@@ -72,24 +79,21 @@ it("forgets what is weeks old", () => {
 it("forgets the words of who signs out, and no others", () => {
   unsentTexts.set(NOTE, "One's");
   unsentTexts.set(EDIT, "Two's");
-  const { state } = history;
+  const key = listCopies().find((copy) => copy.includes("1@a.example"));
   signIn(TWO);
   forgetCopiesOf("1@a.example");
-  const [key] = listCopies();
-  openAgain(state);
-  expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual([null, "Two's"]);
-
   // A page that is still open holds them, too.
-  sessionStorage.setItem(NOTE, "One's");
   tellOfChange(key);
-  expect(listCopies().map((copy) => localStorage.getItem(copy)?.includes("One's"))).toEqual([false, false]);
+  unsentTexts.set(NOTE, "One's last");
+  openAgain(history.state);
+  expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual([null, "Two's"]);
 });
 
 it("keeps a tab and its duplicate apart once one of them has written", () => {
   unsentTexts.set(NOTE, "The first one's");
   const { state } = history;
   const [key] = listCopies();
-  localStorage.setItem(key ?? "", `${Date.now()} ${JSON.stringify({ [NOTE]: "The duplicate's" })}`);
+  localStorage.setItem(key ?? "", `${Date.now()} ${JSON.stringify([[NOTE, "The duplicate's"]])}`);
   tellOfChange(key);
   const { state: renamed } = history;
   for (const [entry, text] of [
@@ -119,7 +123,7 @@ it("goes on as before where the device has no room", () => {
   });
   const texts = new Map<string, string>();
   const roomy = { setItem: (key: string, text: string) => void texts.set(key, text) };
-  createKeyValueStorage(() => roomy as Storage, copyTab).set(NOTE, "Half a thought");
+  createKeyValueStorage(() => roomy as Storage, copyText).set(NOTE, "Half a thought");
   full.mockRestore();
   expect(texts.get(NOTE)).toBe("Half a thought");
 });

@@ -2,95 +2,96 @@ import { attempt } from "../util/attempt.ts";
 import { getAccounts } from "./accounts.ts";
 import { session } from "./keyValueStorage.ts";
 
-/** This tab's name, in its session storage and in each entry of its history */
+/** Under this key the tab's name lies in its session storage and in each entry of its history. */
 const NAME = "tab";
-const COPY_PREFIX = "tabCopy ";
+const COPIES = "tabCopy ";
 const MAX_AGE_MS = 28 * 24 * 60 * 60 * 1000;
 const ENTRY_EVENTS = ["popstate", "hashchange", "pushState", "replaceState"];
-/** Whom the tab speaks for */
-const ACCOUNT_KEYS = ["currentAccount", "currentAccountInstance"];
 
-type Items = Readonly<Record<string, string>>;
+const createName = () => Math.random().toString(36).slice(2);
 
 /** The account that has written an unsent text: keys begin as in "edit 1@a.example#7" or "texts 1@a.example note 5". */
 const getWriter = (key: string): string | undefined => /^(?:edit|texts) ([^ #]+)/.exec(key)?.[1];
 
-const getCopyKey = () => COPY_PREFIX + session.get(NAME);
-const listCopies = () => Object.keys(localStorage).filter((key) => key.startsWith(COPY_PREFIX));
+const isSignedIn = (writer: string) =>
+  getAccounts().some(
+    ({ info, instanceURL, accessToken }) => accessToken && `${info.id}@${instanceURL}` === writer,
+  );
 
-/** The moment of its writing, a space, then what was kept */
-const readCopy = (key: string): Items => {
-  const copy = localStorage.getItem(key) ?? "";
-  return JSON.parse(copy.slice(copy.indexOf(" ")));
-};
+const listCopies = (start: string) =>
+  attempt(() => Object.keys(localStorage).filter((key) => key.startsWith(COPIES + start))) ?? [];
 
-function writeCopy(key: string, items: Items): void {
-  const text = ` ${JSON.stringify(items)}`;
-  if (!Object.keys(items).some(getWriter)) localStorage.removeItem(key);
-  else if (!localStorage.getItem(key)?.endsWith(text)) localStorage.setItem(key, Date.now() + text);
+function copyTextsOf(writer: string): void {
+  const copyKey = `${COPIES}${writer} ${session.get(NAME)}`;
+  const texts = Object.entries({ ...sessionStorage }).filter(([key]) => getWriter(key) === writer);
+  const copy = ` ${JSON.stringify(texts)}`;
+  if (texts.length === 0 || !isSignedIn(writer)) localStorage.removeItem(copyKey);
+  // The moment of its writing alone is no change.
+  else if (!localStorage.getItem(copyKey)?.endsWith(copy)) localStorage.setItem(copyKey, Date.now() + copy);
 }
 
-/** For whatever has changed something unsent. Who has signed out leaves nothing to the next visitor. */
-export function copyTab(): void {
-  attempt(() => {
-    const signedIn = getAccounts().filter(({ accessToken }) => accessToken);
-    const writers = signedIn.map(({ info, instanceURL }) => `${info.id}@${instanceURL}`);
-    const isKept = ([key]: [string, unknown]) =>
-      ACCOUNT_KEYS.includes(key) || writers.includes(getWriter(key) ?? "");
-    writeCopy(getCopyKey(), Object.fromEntries(Object.entries({ ...sessionStorage }).filter(isKept)));
-  });
+/** For whatever has changed an unsent text. */
+export function copyText(key: string): void {
+  const writer = getWriter(key);
+  if (writer) attempt(() => copyTextsOf(writer));
 }
 
-/** The account has signed out; what others have written in the same tabs stays. */
-export function forgetCopiesOf(account: string): void {
-  for (const key of attempt(listCopies) ?? []) {
-    attempt(() => {
-      const others = Object.entries(readCopy(key)).filter(([item]) => getWriter(item) !== account);
-      writeCopy(key, Object.fromEntries(others));
-    });
-  }
+/** Who signs out leaves nothing to the next visitor, in no tab. */
+export function forgetCopiesOf(writer: string): void {
+  for (const key of listCopies(`${writer} `)) attempt(() => localStorage.removeItem(key));
 }
 
-function nameEntry(): void {
-  const name = session.get(NAME);
+/** Whether an unsent text of any tab speaks of this id, also of a tab that is still to open again */
+export const isInCopies = (id: string): boolean =>
+  listCopies("").some((key) => attempt(() => localStorage.getItem(key)?.includes(id)));
+
+/** Says in the history whose entry this is: which tab's, and for which account. */
+export function nameEntry(): void {
+  const name = [NAME, "currentAccount", "currentAccountInstance"].map((key) => session.get(key)).join(" ");
+  if (history.state?.[NAME] === name) return;
   // Browsers refuse it after a hundred times in a few seconds.
-  if (name && history.state?.[NAME] !== name)
-    attempt(() => history.replaceState({ ...history.state, [NAME]: name }, ""));
+  attempt(() => history.replaceState({ ...history.state, [NAME]: name }, ""));
 }
-
-const createName = () => Math.random().toString(36).slice(2);
 
 /**
  * Belongs at the very start of a page. Android ends whole browsers in the background: they open their tabs again with the
  * history, but without the session storage. What was being written there comes back then, in its own tab only.
  */
 export function takeUpTab(): void {
-  const entryName: unknown = history.state?.[NAME];
-  // A window that the client opens begins with a copy of that page's storage.
-  if (session.get(NAME) && (entryName || !window.opener)) return;
-  attempt(() => {
-    for (const key of listCopies()) {
-      const ageMs = Date.now() - Number.parseInt(localStorage.getItem(key) ?? "", 10);
-      if (!(ageMs < MAX_AGE_MS)) localStorage.removeItem(key);
-    }
-  });
-  const name = typeof entryName === "string" ? entryName : createName();
-  attempt(() => Object.assign(sessionStorage, readCopy(COPY_PREFIX + name)));
-  session.set(NAME, name);
+  const entry: unknown = history.state?.[NAME];
+  // A window that the client opens begins with a copy of that page's storage, its name included.
+  if (session.get(NAME) && (entry || !window.opener)) return;
+  const [name, account, instance] = typeof entry === "string" ? entry.split(" ") : [];
+  session.set(NAME, name || createName());
+  if (account && instance) {
+    session.set("currentAccount", account);
+    session.set("currentAccountInstance", instance);
+  }
+  for (const key of listCopies("")) attempt(() => takeBack(key, name));
 }
 
-/** Names each page of the tab's history as long as the client is open. Gives what ends it. */
+function takeBack(copyKey: string, name: string | undefined): void {
+  const copy = localStorage.getItem(copyKey) ?? "";
+  const isOld = Date.now() - Number.parseInt(copy, 10) > MAX_AGE_MS;
+  if (isOld) localStorage.removeItem(copyKey);
+  else if (copyKey.endsWith(` ${name}`))
+    for (const [key, text] of JSON.parse(copy.slice(copy.indexOf(" ")))) session.set(key, text);
+}
+
+/** Keeps the tab's name in each page of its history, and apart from that of a duplicated tab. Gives what ends it. */
 export function keepTabName(): () => void {
   const end = new AbortController();
   for (const type of ENTRY_EVENTS) addEventListener(type, nameEntry, { signal: end.signal });
   nameEntry();
-  // A duplicated tab has the same name until one of the two has written something.
-  const followOther = ({ key }: StorageEvent) => {
-    if (key !== getCopyKey()) return;
+  // The first of the two to hear that its copy is no longer its own takes another name.
+  const leaveCopy = ({ key }: StorageEvent) => {
+    const [writer = "", name] = key?.startsWith(COPIES) ? key.slice(COPIES.length).split(" ") : [];
+    if (!name || name !== session.get(NAME) || !isSignedIn(writer)) return;
     session.set(NAME, createName());
     nameEntry();
-    copyTab();
+    for (const one of new Set(Object.keys({ ...sessionStorage }).map(getWriter)))
+      if (one) attempt(() => copyTextsOf(one));
   };
-  addEventListener("storage", followOther, { signal: end.signal });
+  addEventListener("storage", leaveCopy, { signal: end.signal });
   return () => end.abort();
 }
