@@ -1,6 +1,7 @@
 import type { RefObject } from "preact";
 import { useEffect } from "preact/hooks";
 import { useCloseWatcher } from "../core/kit/sheets/useCloseWatcher.ts";
+import { isComposingKey } from "../core/util/isComposingKey.ts";
 
 export interface CloseRequestsProps {
   /** Lies in the sheet that Escape is about. */
@@ -18,7 +19,7 @@ export function CloseRequests({ anchor, onRequest }: CloseRequestsProps) {
     const isEscape = (event: KeyboardEvent) =>
       event.key === "Escape" &&
       !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) &&
-      !(event.defaultPrevented || event.isComposing);
+      !(event.defaultPrevented || isComposingKey(event));
     const handleKeyDown = (event: KeyboardEvent) => {
       // What lies below another sheet, or is minimised, is inert.
       isPressed = isEscape(event) && !anchor.current?.closest("[inert]");

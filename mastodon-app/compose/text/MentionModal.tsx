@@ -8,8 +8,8 @@ import { Loader } from "../../core/kit/Loader.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { isComposingKey } from "../../core/util/isComposingKey.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
-import { isComposingKey } from "./isComposingKey.ts";
 import "./MentionModal.css";
 
 const TYPING_MS = 1000;

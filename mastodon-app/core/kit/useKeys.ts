@@ -1,4 +1,5 @@
 import { useHotkeys } from "react-hotkeys-hook";
+import { isComposingKey } from "../util/isComposingKey.ts";
 import { isSheetOpen } from "./sheets/sheetStack.ts";
 
 export interface KeyOptions {
@@ -19,9 +20,9 @@ export function useKeys(
   { isShiftFree = true, isModifierFree = false, isOverSheets = false }: KeyOptions = {},
 ): void {
   useHotkeys("*", (event) => {
-    const { key, code, metaKey, ctrlKey, altKey, shiftKey, isComposing } = event;
+    const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
     const isHeld = metaKey || ctrlKey || altKey || (shiftKey && !isShiftFree);
-    if (isComposing || (isHeld && !isModifierFree)) return;
+    if (isComposingKey(event) || (isHeld && !isModifierFree)) return;
     if (!isOverSheets && isSheetOpen()) return;
     const letter = key.length === 1 ? key.toLowerCase() : key;
     // On many keyboards the key of the slash writes something else.

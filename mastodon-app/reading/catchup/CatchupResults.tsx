@@ -9,6 +9,7 @@ import { getNumberFormat } from "../../core/kit/numbers.ts";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { useUnbarredPosts } from "../../core/state/useUnbarredPosts.ts";
+import { isComposingKey } from "../../core/util/isComposingKey.ts";
 import { AuthorsBar } from "./AuthorsBar.tsx";
 import { CatchupLinkBlock } from "./CatchupLinkBlock.tsx";
 import { CatchupList, moveInCatchup } from "./CatchupList.tsx";
@@ -120,7 +121,7 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
   function handleKeyDown(event: KeyboardEvent) {
     const { metaKey, ctrlKey, altKey, shiftKey, target } = event;
     const key = event.key.length === 1 ? event.key.toLowerCase() : event.key;
-    if (isSheetOpen() || event.isComposing) return;
+    if (isSheetOpen() || isComposingKey(event)) return;
     const isHeld = metaKey || ctrlKey || altKey || shiftKey;
     if (target instanceof HTMLInputElement && key.startsWith("Arrow"))
       page.current?.focus({ preventScroll: true });

@@ -1,5 +1,6 @@
 import { forwardRef } from "preact/compat";
 import { useEffect, useImperativeHandle, useRef } from "preact/hooks";
+import { isComposingKey } from "../../core/util/isComposingKey.ts";
 
 const DEBOUNCE_MS = 150;
 
@@ -57,8 +58,9 @@ export const YearSearchField = forwardRef<YearSearchFieldHandle, YearSearchField
             clearTimeout(timer.current);
             timer.current = setTimeout(() => onSearch(value), DEBOUNCE_MS);
           }}
-          onKeyDown={({ key, currentTarget }) => {
-            if (key === "Escape" && !currentTarget.value.trim()) onEscape();
+          onKeyDown={(event) => {
+            const isEmpty = !event.currentTarget.value.trim();
+            if (event.key === "Escape" && isEmpty && !isComposingKey(event)) onEscape();
           }}
         />
       </form>

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "preact/hooks";
+import { isComposingKey } from "../../util/isComposingKey.ts";
 import { avoidKeyboard } from "./avoidKeyboard.ts";
 import { FailedSheet } from "./FailedSheet.tsx";
 import { focusDeck } from "./focusDeck.ts";
@@ -61,7 +62,7 @@ function nudge(sheet: HTMLElement): void {
 function isEscape(event: KeyboardEvent): boolean {
   const { key, metaKey, ctrlKey, altKey, shiftKey } = event;
   const hasModifier = metaKey || ctrlKey || altKey || shiftKey;
-  return key === "Escape" && !hasModifier && !event.defaultPrevented && !event.isComposing;
+  return key === "Escape" && !hasModifier && !event.defaultPrevented && !isComposingKey(event);
 }
 
 /**

@@ -52,6 +52,9 @@ it("takes a text along, gives the keyboard back with Escape, and goes with the p
   });
   const field = find<HTMLInputElement>("#search-command-container input");
   await expect.poll(() => [field.value, document.activeElement === field]).toEqual(["gulls", true]);
+  // Safari's, of an input method that has just taken back its word
+  await press({ key: "Escape", code: "Escape", keyCode: 229 }, field);
+  expect(isOpen()).toBe(true);
   await press({ key: "Escape", code: "Escape" }, field);
   expect([isOpen(), onClose.mock.calls.length]).toEqual([false, 1]);
 

@@ -5,6 +5,7 @@ import { useLocation } from "../../kit/links/router.tsx";
 import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
 import { CloseRequests } from "../../kit/sheets/useCloseWatcher.ts";
 import { states } from "../../state/states.ts";
+import { isComposingKey } from "../../util/isComposingKey.ts";
 import { SearchForm, type SearchFormHandle } from "./SearchForm.tsx";
 import "./SearchCommand.css";
 
@@ -38,7 +39,8 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
 
   /** In the field, and wherever the focus went from there */
   function handleEscape(event: KeyboardEvent) {
-    if (event.key !== "Escape" || isModified(event) || event.isComposing || event.defaultPrevented) return;
+    if (event.key !== "Escape" || isModified(event) || isComposingKey(event) || event.defaultPrevented)
+      return;
     event.preventDefault();
     close();
   }

@@ -7,6 +7,7 @@ import { isCurrentRoute } from "../../kit/links/isCurrentRoute.ts";
 import { Link } from "../../kit/links/Link.tsx";
 import { navigate, useLocation, useSearchParams } from "../../kit/links/router.tsx";
 import { addToSearchHistory, getSearchHistory, type SearchEntry } from "../../state/searchHistory.ts";
+import { isComposingKey } from "../../util/isComposingKey.ts";
 import { getSearchSuggestion, type ListedSuggestion, listSuggestions, readQuery } from "./suggestions.tsx";
 import "./SearchForm.css";
 
@@ -95,8 +96,8 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
     onSubmit?.();
   }
 
-  function handleEscape({ key, isComposing }: KeyboardEvent) {
-    if (key !== "Escape" || isComposing) return;
+  function handleEscape(event: KeyboardEvent) {
+    if (event.key !== "Escape" || isComposingKey(event)) return;
     // It may lie on an item.
     field.current?.focus();
     setOpen(false);
@@ -108,8 +109,8 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    const { key, isComposing } = event;
-    if (isComposing || !isOpen || items.length === 0) return;
+    const { key } = event;
+    if (isComposingKey(event) || !isOpen || items.length === 0) return;
     if (key === "ArrowDown" || key === "Down") {
       event.preventDefault();
       setMarked(Math.min(marked + 1, items.length - 1));
