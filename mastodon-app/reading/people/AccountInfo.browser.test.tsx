@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page } from "vitest/browser";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { LoggedInProvider } from "../../core/start/loggedIn.ts";
 import { clearEntries } from "../../core/state/entries.ts";
 import { states } from "../../core/state/states.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -50,4 +52,17 @@ it("shows an account as its server has described it last, whatever post it was o
   // She has deleted a post since.
   draw(<AccountInfo key="second" account={old} instance={OWN} />);
   expect(find(".note").textContent).toBe("New");
+});
+
+it("on a phone the buttons stand at once where the compose button will leave them free", async () => {
+  await page.viewport(390, 800);
+  stubServer(() => []);
+  draw(
+    <LoggedInProvider value={true}>
+      <AccountInfo account={createAnswer("", 4) as never} instance={OWN} standalone />
+    </LoggedInProvider>,
+  );
+  expect(document.querySelector("#compose-button")).toBeNull();
+  expect(find(".related-buttons").getBoundingClientRect().right).toBeLessThan(318);
+  await page.viewport(1280, 800);
 });

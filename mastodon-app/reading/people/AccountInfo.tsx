@@ -1,4 +1,5 @@
 import type { mastodon } from "masto";
+import type { ComponentChildren } from "preact";
 import { useEffect, useErrorBoundary, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { getNewestAccount } from "../../core/api/newestAccounts.ts";
@@ -13,6 +14,7 @@ import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { getFamiliarFollowers, type Relationship } from "../../core/kit/people/relationships.ts";
 import { useOpened } from "../../core/kit/sheets/useOpened.ts";
+import { useLoggedIn } from "../../core/start/loggedIn.ts";
 import { accountKey } from "../../core/state/accountKey.ts";
 import { states } from "../../core/state/states.ts";
 import { isCurrentAccount, saveAccounts } from "../../core/storage/accounts.ts";
@@ -82,7 +84,7 @@ export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProp
   }, [account]);
 
   if (damage || hasFailed) return <FailedAccount account={account} onRetry={() => void load()} />;
-  if (!found) return <AccountSkeleton />;
+  if (!found) return <AccountSkeleton standalone={props.standalone} />;
   return <KnownAccountInfo key={accountKey(found.id, instance)} {...props} info={found} onChange={show} />;
 }
 
@@ -107,7 +109,13 @@ function FailedAccount({ account, onRetry }: { account: Account | string; onRetr
   );
 }
 
-const AccountSkeleton = () => (
+/** On a phone the compose button will lie over its end, where the page of a profile has its main button at first. */
+function ActionsFooter({ standalone, children }: { standalone?: boolean; children: ComponentChildren }) {
+  const isShared = useLoggedIn() && standalone;
+  return <footer class={isShared ? "beside-compose-button" : undefined}>{children}</footer>;
+}
+
+const AccountSkeleton = ({ standalone }: { standalone?: boolean }) => (
   <div class="account-info skeleton" aria-busy="true">
     <LongWait />
     <AccountBlock skeleton avatarSize="xxxl" />
@@ -128,13 +136,13 @@ const AccountSkeleton = () => (
       <span>██ ██████</span>
       <span>██ █████</span>
     </p>
-    <footer>
+    <ActionsFooter standalone={standalone}>
       <div class="related-buttons">
         <button type="button" class="icon-btn" disabled>
           <Icon icon="more" size="l" alt={t("More")} />
         </button>
       </div>
-    </footer>
+    </ActionsFooter>
   </div>
 );
 
@@ -253,7 +261,7 @@ function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChan
           familiar={familiar}
         />
         {(posting.stats || !info.moved) && <Posting {...posting} to={standalone ? undefined : route} />}
-        <footer>
+        <ActionsFooter standalone={standalone}>
           <RelatedActions
             info={info}
             instance={instance}
@@ -265,7 +273,7 @@ function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChan
             onRelationshipChange={handleRelationship}
             setShowEditProfile={() => editor.open(true)}
           />
-        </footer>
+        </ActionsFooter>
         {panel && endorsedId && (
           <Endorsements
             accountID={endorsedId}
