@@ -159,7 +159,10 @@ export function Welcome() {
   );
 }
 
-const LEAD = msg("A calm client for the fediverse. Sheets of paper on a desk.", "Ogtv0V");
+const LEAD = msg(
+  "A calm client for the fediverse. Follow people on any server and read at your own pace.",
+  "Ogtv0V",
+);
 const NOTE = msg(
   "Connect your existing Mastodon account.<0/>Your credentials are not stored on this site.",
   "fvAsUK",
