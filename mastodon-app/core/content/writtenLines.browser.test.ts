@@ -12,3 +12,17 @@ test("a name in an Arabic line keeps its sign before it, and a tag of that langu
   });
   expect(isSignLeft).toEqual([true, false]);
 });
+
+test.each([
+  ["ko", "<p>", "keep-all"],
+  ["en", '<div lang="ko" dir="auto"><p dir="auto">', "keep-all"],
+  ["en", "<p>", "normal"],
+  ["ko", '<div lang="zh"><p>', "normal"],
+  ["ko", '<div dir="auto"><p>', "normal"],
+])("in a page in %s the lines of %s break as they are read: %s", (lang, markup, wordBreak) => {
+  document.documentElement.lang = lang;
+  document.body.innerHTML = markup;
+  const text = document.querySelector("p");
+  expect(text && getComputedStyle(text).wordBreak).toBe(wordBreak);
+  document.documentElement.lang = "en";
+});
