@@ -57,9 +57,9 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
     getCurrent: session.get,
     getUsername: () => lists.get().profile?.username,
   });
-  const notificationsSeen = createNotificationsSeen({
+  const { updateNotificationsSeenAt, followVisibility } = createNotificationsSeen({
     storage,
-    getAccount: () => session.get().account,
+    getCurrent: session.get,
     setNotificationsSeen: lists.setNotificationsSeen,
     publish: publishing.publish,
   });
@@ -77,7 +77,7 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
   return {
     session,
     lists,
-    actions: { ...session.actions, ...lists.updates, ...publishing, ...notificationsSeen },
+    actions: { ...session.actions, ...lists.updates, ...publishing, updateNotificationsSeenAt },
 
     /** Logs in who was here last; nothing of it needs the page to be drawn. */
     logIn: session.logIn,
@@ -88,7 +88,7 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
      */
     start(hideDeletedEvent: (event: NostrEvent) => void): () => void {
       addDeletedEvent = hideDeletedEvent;
-      const endings = [followEmojis(), session.start()];
+      const endings = [followEmojis(), followVisibility(), session.start()];
       return () => {
         for (const end of endings) end();
       };

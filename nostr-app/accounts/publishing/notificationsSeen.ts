@@ -1,38 +1,88 @@
 import type { OwnListUpdates, Publishing } from "../../providers/contexts/NostrContext.ts";
+import type { Signer } from "../../services/client/signer.ts";
 import { createSeenNotificationsAtDraftEvent } from "../../services/events/listDrafts.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
 import type { OwnListsService } from "../lists/ownLists.ts";
+import { NsecSigner } from "../signers/NsecSigner.ts";
 
 const SYNC_INTERVAL_SECONDS = 600;
-
-/** Seconds at which other devices were last told, by public key. */
-const lastNotificationSyncAt = new Map<string, number>();
+/** Who leaves while notifications show has seen them until then: that mark comes a moment after the page is hidden. */
+const HIDING_MS = 100;
 
 export interface NotificationsSeenDeps {
   storage: Pick<LocalStorageService, "getDisableNotificationSync">;
-  getAccount: () => AccountPointer | null;
+  getCurrent: () => { account: AccountPointer | null; signer: Signer | null };
   setNotificationsSeen: OwnListsService["setNotificationsSeen"];
   publish: Publishing["publish"];
 }
 
+/** Marks notifications as seen, here and on the account's other devices. */
 export function createNotificationsSeen({
   storage,
-  getAccount,
+  getCurrent,
   setNotificationsSeen,
   publish,
-}: NotificationsSeenDeps): Pick<OwnListUpdates, "updateNotificationsSeenAt"> {
+}: NotificationsSeenDeps) {
+  /** Seconds at which other devices were last told, by public key. */
+  const lastNotificationSyncAt = new Map<string, number>();
+  /** Seconds up to which an account has seen what other devices still call new. */
+  const untold = new Map<string, number>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function tellLater(milliseconds: number): void {
+    clearTimeout(timer);
+    timer = setTimeout(tellOthers, milliseconds);
+  }
+
+  /**
+   * Every ten minutes at most, and when the user leaves: the page may never come back. Only the account that has seen
+   * them says so; what another one has seen waits until that is chosen again.
+   */
+  async function tellOthers(): Promise<void> {
+    clearTimeout(timer);
+    const { account, signer } = getCurrent();
+    const pubkey = account?.pubkey ?? "";
+    const created_at = untold.get(pubkey);
+    if (created_at === undefined || storage.getDisableNotificationSync()) return;
+    // Other signers may ask their user, who must be there.
+    const isKeyHere = signer instanceof NsecSigner;
+    if (document.hidden && !isKeyHere) return;
+    if (!navigator.onLine) return tellLater(SYNC_INTERVAL_SECONDS * 1000);
+    const now = Math.floor(Date.now() / 1000);
+    // The clock may be set back meanwhile.
+    const age = Math.abs(now - (lastNotificationSyncAt.get(pubkey) ?? 0));
+    if (!document.hidden && age <= SYNC_INTERVAL_SECONDS) {
+      return tellLater((SYNC_INTERVAL_SECONDS + 1 - age) * 1000);
+    }
+    untold.delete(pubkey);
+    lastNotificationSyncAt.set(pubkey, now);
+    // With the time of sending, what has come since would count as seen. Here they are seen either way.
+    await publish({ ...createSeenNotificationsAtDraftEvent(), created_at }).catch(() => {});
+  }
+
+  const updateNotificationsSeenAt: OwnListUpdates["updateNotificationsSeenAt"] = async (
+    isPublishingSkipped = false,
+  ) => {
+    const { account, signer } = getCurrent();
+    if (!account) return;
+    const seenAt = setNotificationsSeen(account.pubkey);
+    if (isPublishingSkipped && !(signer instanceof NsecSigner)) return;
+    untold.set(account.pubkey, seenAt);
+    if (!isPublishingSkipped || document.hidden) await tellOthers();
+  };
+
   return {
-    async updateNotificationsSeenAt(isPublishingSkipped = false) {
-      const pubkey = getAccount()?.pubkey;
-      if (!pubkey) return;
-      const now = setNotificationsSeen(pubkey);
-      if (isPublishingSkipped || storage.getDisableNotificationSync()) return;
-      const last = lastNotificationSyncAt.get(pubkey);
-      if (last !== undefined && now - last <= SYNC_INTERVAL_SECONDS) return;
-      lastNotificationSyncAt.set(pubkey, now);
-      // Here they are seen either way.
-      await publish(createSeenNotificationsAtDraftEvent()).catch(() => {});
+    updateNotificationsSeenAt,
+
+    /** Tells other devices, too, when the user leaves the page. Returns what ends that. */
+    followVisibility(): () => void {
+      const handleChange = () => tellLater(HIDING_MS);
+      document.addEventListener("visibilitychange", handleChange);
+      return () => {
+        document.removeEventListener("visibilitychange", handleChange);
+        clearTimeout(timer);
+      };
     },
   };
 }
