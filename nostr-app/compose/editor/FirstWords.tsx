@@ -1,6 +1,7 @@
-import { type ClipboardEvent, type DragEvent, useLayoutEffect, useRef } from "react";
+import { type ClipboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
+import { listenFileDrops } from "../uploads/listenFileDrops.ts";
 import { findPasted, isMediaFile } from "../uploads/mediaFiles.ts";
 import { claimName, getPlaceholder } from "../uploads/uploadPlaceholders.ts";
 import type { FirstWordsState } from "./useFirstWords.ts";
@@ -41,14 +42,10 @@ export function FirstWords({ firstWords }: FirstWordsProps) {
     event.preventDefault();
     addFiles(event.currentTarget, [pasted]);
   }
-  function handleDragOver(event: DragEvent) {
-    if (event.dataTransfer.types.includes("Files")) event.preventDefault();
-  }
-  function handleDrop(event: DragEvent<HTMLTextAreaElement>) {
-    if (event.dataTransfer.files.length === 0) return;
-    event.preventDefault();
-    addFiles(event.currentTarget, [...event.dataTransfer.files].filter(isMediaFile));
-  }
+  const handleDrop = useEffectEvent((dropped: File[]) => {
+    if (field.current) addFiles(field.current, dropped.filter(isMediaFile));
+  });
+  useEffect(() => listenFileDrops({ onFiles: (dropped) => handleDrop(dropped) }), []);
   return (
     <div className="post-editor-skeleton" aria-busy="true">
       <Skeleton />
@@ -59,8 +56,6 @@ export function FirstWords({ firstWords }: FirstWordsProps) {
         value={text}
         onChange={({ target }) => write(target.value)}
         onPaste={handlePaste}
-        onDragOver={handleDragOver}
-        onDrop={handleDrop}
       />
       <Skeleton />
     </div>

@@ -3,14 +3,13 @@ import { Plugin, PluginKey, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { createPastedLines } from "./createPastedLines.ts";
 import { insertUploads, type UploadOptions } from "./insertUploads.ts";
+import { listenFileDrops } from "./listenFileDrops.ts";
 import { findPasted, isMediaFile } from "./mediaFiles.ts";
 
 export interface ClipboardAndDropOptions extends UploadOptions {
-  /** Whether files are held over the editor. */
+  /** Whether files are held over the window. */
   onDragStateChange?: (isDragging: boolean) => void;
 }
-
-const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
 
 interface HandlerStorage {
   ended: AbortController;
@@ -23,7 +22,7 @@ declare module "@tiptap/core" {
   }
 }
 
-/** Puts dropped and pasted files on a media server, and their addresses into the text. */
+/** Puts files that are pasted, or dropped anywhere in the window, on a media server, and their addresses into the text. */
 export const clipboardAndDropHandler = Extension.create<ClipboardAndDropOptions, HandlerStorage>({
   name: "clipboardAndDropHandler",
   addOptions: () => ({}),
@@ -35,42 +34,27 @@ export const clipboardAndDropHandler = Extension.create<ClipboardAndDropOptions,
   addProseMirrorPlugins() {
     const { options } = this;
     const { ended, takenNames } = this.storage;
-    const changeDragging = (isDragging: boolean) => options.onDragStateChange?.(isDragging);
     const upload = (view: EditorView, files: File[]) =>
       insertUploads(view, files, { ...options, signal: ended.signal, takenNames });
 
-    const handleDragOver = (_: EditorView, event: DragEvent) => {
-      if (!hasFiles(event)) return false;
-      event.preventDefault();
-      changeDragging(true);
-      return true;
-    };
+    function takeDropped(view: EditorView, dropped: File[]): void {
+      const files = dropped.filter(isMediaFile);
+      if (files.length === 0 || !view.editable) return;
+      // What is selected isn't meant to be replaced.
+      const { doc, selection, tr } = view.state;
+      view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(selection.to), -1)));
+      upload(view, files);
+    }
     return [
       new Plugin({
         key: new PluginKey("clipboardAndDropHandler"),
+        view: (view) => ({
+          destroy: listenFileDrops({
+            onFiles: (files) => takeDropped(view, files),
+            onDragStateChange: (isDragging) => options.onDragStateChange?.(isDragging),
+          }),
+        }),
         props: {
-          handleDOMEvents: {
-            dragenter: handleDragOver,
-            dragover: handleDragOver,
-            dragleave(view, { relatedTarget }) {
-              if (relatedTarget instanceof globalThis.Node && view.dom.contains(relatedTarget)) return false;
-              changeDragging(false);
-              return true;
-            },
-            drop(view, event) {
-              if (!hasFiles(event)) return false;
-              event.preventDefault();
-              event.stopPropagation();
-              changeDragging(false);
-              const files = Array.from(event.dataTransfer?.files ?? []).filter(isMediaFile);
-              if (files.length === 0 || !view.editable) return true;
-              // What is selected isn't meant to be replaced.
-              const { doc, selection, tr } = view.state;
-              view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(selection.to), -1)));
-              upload(view, files);
-              return true;
-            },
-          },
           handlePaste(view, { clipboardData }) {
             const pasted = clipboardData ? findPasted(clipboardData) : undefined;
             if (!clipboardData || !pasted) return false;

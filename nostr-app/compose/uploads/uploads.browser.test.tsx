@@ -59,10 +59,12 @@ function createData(...contents: (File | [type: string, text: string])[]): DataT
   return data;
 }
 const createFile = (name: string, type = "image/png") => new File(["x"], name, { type });
-const drop = ({ view }: Editor, ...files: File[]) =>
-  view.dom.dispatchEvent(
+/** Gives whether the browser would have opened the files. */
+const dropOn = (place: Element, ...files: File[]) =>
+  place.dispatchEvent(
     new DragEvent("drop", { dataTransfer: createData(...files), bubbles: true, cancelable: true }),
   );
+const drop = ({ view }: Editor, ...files: File[]) => dropOn(view.dom, ...files);
 const paste = ({ view }: Editor, data: DataTransfer) =>
   view.dom.dispatchEvent(
     new ClipboardEvent("paste", { clipboardData: data, bubbles: true, cancelable: true }),
@@ -82,6 +84,15 @@ test("each dropped file keeps its own line, whichever is there first, and what i
   await expect.poll(getText).toBe('Look:\n[Uploading "a.png"...]\nhttps://m.example/b.mp4');
   uploads[0]?.fail();
   await expect.poll(getText).toBe('Look:\n[Error uploading "a.png"]\nhttps://m.example/b.mp4');
+});
+
+test("a file that misses the text is taken, too, as long as somebody writes", () => {
+  const { editor, getText } = createTestEditor();
+  expect(dropOn(document.body, createFile("a.png"))).toBe(false);
+  expect(getText()).toBe('[Uploading "a.png"...]');
+  editor.destroy();
+  expect(dropOn(document.body, createFile("b.png"))).toBe(true);
+  expect(uploads).toHaveLength(1);
 });
 
 test("a refusal is told with its reason; a file that the user has cancelled leaves nothing in the text", async () => {

@@ -328,6 +328,20 @@ test.each([
   if (fileCount > 0) await getByLabelText("Remove image.png").click();
 });
 
+test("a file that is dropped on the messages is attached, one beside the conversation is not", async () => {
+  vi.spyOn(mediaUploadService, "upload").mockReturnValue(new Promise(nothing));
+  const { container, getByLabelText } = await openComposer();
+  container.className = "page-area";
+  function drop(place: Element) {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(["x"], "cat.png", { type: "image/png" }));
+    return place.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
+  }
+  expect([drop(container), drop(document.body)]).toEqual([false, true]);
+  await expect.poll(() => document.querySelectorAll(".attachment").length).toBe(1);
+  await getByLabelText("Remove cat.png").click();
+});
+
 test("a file of a type that the browser doesn't know is sent with its ending", async () => {
   vi.spyOn(mediaUploadService, "upload").mockResolvedValue({ url: "https://m.example/file", tags: [] });
   const sendFile = vi.spyOn(dmService, "sendFileMessage").mockResolvedValue(createMessage("sent", { at: 0 }));

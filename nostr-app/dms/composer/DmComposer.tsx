@@ -5,6 +5,7 @@ import {
   type MouseEvent,
   useCallback,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
   useState,
@@ -14,6 +15,7 @@ import { ExpressionPickerPopover } from "../../compose/emoji/ExpressionPicker.ts
 import { EmojiSuggestionList } from "../../compose/suggestions/EmojiSuggestionList.tsx";
 import { MentionList } from "../../compose/suggestions/MentionList.tsx";
 import type { SuggestionListHandle } from "../../compose/suggestions/SuggestionList.tsx";
+import { listenFileDrops } from "../../compose/uploads/listenFileDrops.ts";
 import { holdsWords } from "../../compose/uploads/mediaFiles.ts";
 import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewText.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
@@ -74,6 +76,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   const sendButton = useRef<HTMLButtonElement>(null);
   const suggestionList = useRef<SuggestionListHandle>(null);
   const [text, setText] = useState("");
+  const [isDragging, setIsDragging] = useState(false);
   const [editableMode] = useState(findEditableMode);
   /** Every custom emoji that was inserted since the last sending, by shortcode. */
   const insertedEmojis = useRef(new Map<string, EmojiInfo>());
@@ -106,6 +109,21 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   useEffect(() => {
     if (replyTo) editor.current?.focus();
   }, [replyTo]);
+
+  const handleDrop = useEffectEvent((files: File[]) => {
+    // Something may lie over the conversation that has to be settled first.
+    if (!disabled && !editor.current?.closest("[inert]")) attach(files);
+  });
+  useEffect(
+    () =>
+      listenFileDrops({
+        onFiles: (files) => handleDrop(files),
+        onDragStateChange: setIsDragging,
+        // All of the conversation, with its messages.
+        isTakenAt: (place) => editor.current?.closest(".page-area")?.contains(place) ?? false,
+      }),
+    [],
+  );
 
   // Browsers leave a line break behind when all is deleted.
   const isEmpty = text === "" || text === "\n";
@@ -314,7 +332,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
             <Smile aria-hidden />
           </Button>
         </ExpressionPickerPopover>
-        <div className="dm-composer-field">
+        <div className="dm-composer-field" data-takes-files={isDragging || undefined}>
           {replyTo && <ReplyBar replyTo={replyTo} onClick={onReplyClick} onCancel={onCancelReply} />}
           {/* biome-ignore lint/a11y/useSemanticElements: no other field holds pictures */}
           <div
@@ -337,11 +355,6 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
             onKeyUp={suggestions.look}
             onKeyDown={handleKeyDown}
             onPaste={handlePaste}
-            onDrop={(event) => {
-              if (event.dataTransfer.files.length === 0) return;
-              event.preventDefault();
-              attach([...event.dataTransfer.files]);
-            }}
           />
         </div>
         <Button
