@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { formatPercent } from "../../i18n/formatPercent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { describeTrustFilter, trustFilterLevels } from "../../providers/trustFilter.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -20,7 +21,7 @@ export function TrustScoreChoice({ score, onChange }: TrustScoreChoiceProps) {
     <>
       <div className="trust-threshold">
         <span id={labelId}>{t("trust-filter.filter-threshold")}</span>
-        <b>{score === 0 ? t("trust-filter.off") : `${score}%`}</b>
+        <b>{score === 0 ? t("trust-filter.off") : formatPercent(score / 100)}</b>
       </div>
       <Slider
         aria-labelledby={labelId}

@@ -1,6 +1,7 @@
 import { Check } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { type CSSProperties, useMemo, useRef } from "react";
+import { formatPercent } from "../../i18n/formatPercent.ts";
 import { getIntlLanguage } from "../../i18n/intlLanguage.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
@@ -112,10 +113,10 @@ const formatTime = (seconds: number) =>
 
 const countVoters = (id: string, tally: PollResults) => tally.results[id]?.size ?? 0;
 
-/** Percent; nothing while the tally is hidden. */
+/** Between 0 and 1; nothing while the tally is hidden. */
 function getShare(id: string, tally: PollResults | undefined): number | undefined {
   if (!tally) return undefined;
-  return tally.totalVotes > 0 ? (countVoters(id, tally) / tally.totalVotes) * 100 : 0;
+  return tally.totalVotes > 0 ? countVoters(id, tally) / tally.totalVotes : 0;
 }
 
 const countMostVoters = ({ results }: PollResults): number =>
@@ -133,7 +134,7 @@ interface PollOptionProps {
 }
 
 function PollOption({ label, share, isLeading, isChosen, isOwn, disabled, onClick }: PollOptionProps) {
-  const style: CSSProperties & { "--share": string } = { "--share": `${share ?? 0}%` };
+  const style: CSSProperties & { "--share": string } = { "--share": `${(share ?? 0) * 100}%` };
   return (
     <button
       type="button"
@@ -149,7 +150,7 @@ function PollOption({ label, share, isLeading, isChosen, isOwn, disabled, onClic
         {label}
       </span>
       {isOwn && <Check aria-hidden />}
-      {share !== undefined && <span className="poll-option-share">{share.toFixed(1)}%</span>}
+      {share !== undefined && <span className="poll-option-share">{formatPercent(share, 1)}</span>}
     </button>
   );
 }

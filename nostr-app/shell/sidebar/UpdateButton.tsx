@@ -1,5 +1,6 @@
 import { CircleAlert, Download, RotateCw } from "lucide-react";
 import type { CSSProperties } from "react";
+import { formatPercent } from "../../i18n/formatPercent.ts";
 import { useUpdater } from "../../providers/contexts/UpdaterContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import "./UpdateButton.css";
@@ -24,7 +25,7 @@ export function UpdateButton({ collapse }: { collapse: boolean }) {
   }[status];
   const action = {
     "download-error": t("Retry"),
-    downloading: `${Math.round(progressPercent)}%`,
+    downloading: formatPercent(progressPercent / 100),
     downloaded: t("Restart now"),
   }[status];
   const progress: CSSProperties & Record<"--progress", string> = { "--progress": `${progressPercent}%` };

@@ -1,5 +1,6 @@
 import { RefreshCw } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { formatPercent } from "../../../i18n/formatPercent.ts";
 import { useUpdater } from "../../../providers/contexts/UpdaterContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { toast } from "../../../providers/toast.ts";
@@ -55,7 +56,7 @@ function UpdateStatusText({ state }: { state: UpdaterState }) {
     case "not-available":
       return t("You are on the latest version ({{version}})", { version: `v${currentVersion}` });
     case "downloading": {
-      const progress = progressPercent === undefined ? "" : ` ${Math.round(progressPercent)}%`;
+      const progress = progressPercent === undefined ? "" : ` ${formatPercent(progressPercent / 100)}`;
       return t("Downloading update v{{version}}…", { version }) + progress;
     }
     case "downloaded":
