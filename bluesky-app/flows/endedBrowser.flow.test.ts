@@ -44,6 +44,34 @@ test.each([
   expect(await other.getByText("Half a thought").count()).toBe(0);
 });
 
+test("on a phone's installed client a session that ends while somebody writes costs no word", async () => {
+  const page = await openClient({ path: "/login?returnTo=%2Fnotifications" });
+  await page.addInitScript(() => {
+    Object.defineProperty(navigator, "standalone", { value: true });
+    const match = window.matchMedia.bind(window);
+    window.matchMedia = (query) => match(query.includes("pointer: coarse") ? "all" : query);
+  });
+  await page.reload();
+  const signIn = async () => {
+    await page.getByLabel("Username or email").fill("wren.test");
+    await page.getByLabel("Password").fill("practice");
+    await button(page, "Next").click();
+  };
+  await signIn();
+  await button(page, "New Post").first().click();
+  await composer(page).click();
+  await page.keyboard.type("Half a thought");
+  await page.evaluate(() => ["accessJwt", "refreshJwt"].map((key) => localStorage.removeItem(key)));
+  await button(page, "Post").click();
+  await page
+    .getByRole("dialog", { name: "You have been signed out" })
+    .getByRole("button", { name: "Sign in" })
+    .click();
+  await signIn();
+  await expect.poll(() => composer(page).innerText()).toBe("Half a thought");
+  expect(page.url()).toContain("/notifications");
+});
+
 test("a profile's new words are there again in their form after the browser's end", async () => {
   const page = await openClient({ account: "wren", path: "/profile" });
   await button(page, "Edit Profile").click();

@@ -13,6 +13,8 @@ export const hasKeyboardInput = (): boolean => matches("(hover: hover) and (poin
 export const isTouchOnlyDevice = (): boolean => matches("(hover: none) and (pointer: coarse)");
 export const isStandalonePWA = (): boolean =>
   matches("(display-mode: standalone)") || ("standalone" in navigator && navigator.standalone === true);
+/** On a phone an installed client has no tabs. */
+export const isOneWindow = (): boolean => isNative() || (isStandalonePWA() && isTouchOnlyDevice());
 /** Whether the page is enlarged with two fingers; one finger then moves the view. */
 export const isZoomed = (): boolean => (window.visualViewport?.scale ?? 1) > 1.01;
 

@@ -15,6 +15,7 @@ import { Signal, untrack } from "../../core/signals.ts";
 import { classnames, graphemeCount, isComposingKey, keepUnsent, readUnsent } from "../../core/utils.ts";
 import type { ConvoView, Profile } from "../../core/wire.ts";
 import { alertModal } from "../../ui/modals/alertModal.ts";
+import { offerSignIn } from "../../ui/modals/signInAgain.ts";
 import { avatarTemplate } from "../../ui/people/avatar.ts";
 import { type ProfileFeedOptions, profileFeedTemplate } from "../../ui/people/profileFeed.ts";
 import { PeopleSearchSheet, PeopleSearchStore } from "../people/people-search-sheet.ts";
@@ -356,7 +357,7 @@ export class NewChatDialog extends PeopleSearchSheet {
     } catch (error) {
       console.error("Failed to create group chat", error);
       if (this.isMeantOpen) this.#keepGroup();
-      showToast(createGroupErrorToastMessage(error), { style: "error" });
+      if (!offerSignIn(error)) showToast(createGroupErrorToastMessage(error), { style: "error" });
     } finally {
       this.isSaving = false;
       this.draw();

@@ -14,6 +14,7 @@ import {
 } from "../../core/utils.ts";
 import { explainWayOut } from "../../network/api.ts";
 import { menuGroupTemplate, openContextMenu } from "../../ui/menus/menus.ts";
+import { offerSignIn } from "../../ui/modals/signInAgain.ts";
 import { AskingSheet } from "../../ui/sheets/asking-sheet.ts";
 import type { FormPicture } from "./form-sheet/formPicture.ts";
 import { ImageCropper } from "./image-cropper.ts";
@@ -384,6 +385,7 @@ export abstract class FormSheet extends AskingSheet {
       this.draw();
       this.regainFocus(".form-dialog-header .primary-button");
       this.dialog.querySelector(".inline-error")?.scrollIntoView({ block: "nearest" });
+      offerSignIn(error);
     } else showToast(text, { style: "error" });
   }
 }

@@ -8,6 +8,7 @@ import { keepUnsent, readUnsent } from "../../core/utils.ts";
 import type { LabelerView } from "../../core/wire.ts";
 import { explainWayOut, isNotOffered } from "../../network/api.ts";
 import { drawEach } from "../../ui/drawing/drawEach.ts";
+import { offerSignIn } from "../../ui/modals/signInAgain.ts";
 import { avatarTemplate } from "../../ui/people/avatar.ts";
 import { AskingSheet } from "../../ui/sheets/asking-sheet.ts";
 import { sheetHeaderTemplate } from "../../ui/sheets/sheetHeader.ts";
@@ -281,6 +282,7 @@ export class ReportDialog extends AskingSheet {
         : (explainWayOut(error) ?? "Something went wrong. Please try again.");
       this.draw();
       this.regainFocus(".primary-button");
+      offerSignIn(error);
     };
     let reasonType: string;
     try {

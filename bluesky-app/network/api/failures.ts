@@ -1,4 +1,4 @@
-import { now, TimeoutError, wait } from "../../core/utils.ts";
+import { isOneWindow, now, TimeoutError, wait } from "../../core/utils.ts";
 import type { ApiResponse } from "./core.ts";
 
 export interface ErrorBody {
@@ -30,7 +30,8 @@ export class SignedOutError extends Error {
   override name = "SignedOutError";
 
   constructor(options?: ErrorOptions) {
-    super("You have been signed out. Sign in again in another tab, then try again here.", options);
+    const where = isOneWindow() ? "" : " in another tab";
+    super(`You have been signed out. Sign in again${where}, then try again here.`, options);
   }
 }
 

@@ -10,6 +10,12 @@ export function leaveTo(url: string): Promise<never> {
   return new Promise(() => {});
 }
 
+/** The same without the browser's question, for a page of which all that is unsent comes back. */
+export function leaveUnasked(url: string): Promise<never> {
+  window.addEventListener("beforeunload", (event) => event.stopImmediatePropagation(), { capture: true });
+  return leaveTo(url);
+}
+
 /** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */
 export function redirectTo(url: string): Promise<never> {
   afterLockedWork(() => void redirectAtOnce(url));

@@ -1,4 +1,4 @@
-import { isNative, isStandalonePWA, isTouchOnlyDevice } from "../device.ts";
+import { isOneWindow } from "../device.ts";
 import { copyTab, dropCopiesOf, getUnsentPrefix, keepTabApart } from "./tabCopy.ts";
 
 type UnsentName =
@@ -6,9 +6,8 @@ type UnsentName =
 
 let owner = "";
 
-/** On a phone an installed client is one window, which comes back without the storage of its tab. */
-const getStorage = (): Storage =>
-  isNative() || (isStandalonePWA() && isTouchOnlyDevice()) ? localStorage : sessionStorage;
+/** An only window comes back without the storage of its tab. */
+const getStorage = (): Storage => (isOneWindow() ? localStorage : sessionStorage);
 
 /** Names the account that writes on this page: nobody else finds its texts. */
 export function keepUnsentFor(did: string, isSignedIn: () => boolean): void {

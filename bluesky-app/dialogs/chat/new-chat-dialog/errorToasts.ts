@@ -1,5 +1,5 @@
 import { TimeoutError } from "../../../core/utils.ts";
-import { ApiError, getServerMessage } from "../../../network/api.ts";
+import { ApiError, getServerMessage, SignedOutError } from "../../../network/api.ts";
 
 type Texts = Readonly<Record<string, string>>;
 
@@ -25,6 +25,7 @@ function getErrorToastMessage(error: unknown, texts: Texts, otherwise: string): 
   // No answer came: the browser says so at once, or the time for it has passed.
   if (error instanceof TypeError || error instanceof TimeoutError)
     return "A network error occurred. Please check your internet connection.";
+  if (error instanceof SignedOutError) return error.message;
   const name = error instanceof ApiError ? (error.data?.error ?? "") : "";
   if (Object.hasOwn(texts, name)) return texts[name] ?? otherwise;
   // Some servers give their reason in words only. Whoever isn't told it tries again and again.

@@ -4,6 +4,7 @@ import { wait } from "../../../core/utils.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../../dataLayer/posting/drafts.ts";
 import { ApiError, explainWayOut, isPassing } from "../../../network/api.ts";
 import { HeldAction } from "../../../ui/modals/heldAction.ts";
+import { offerSignIn } from "../../../ui/modals/signInAgain.ts";
 import { loadGates } from "./accountGates.ts";
 import type { Composer } from "./composer.ts";
 import { keepThread } from "./keptThread.ts";
@@ -81,7 +82,7 @@ export class DraftSaving {
       const isFull = error instanceof ApiError && error.data?.error === "DraftLimitReached";
       const message = isFull ? "You've reached the maximum number of drafts" : "Failed to save draft";
       const wayOut = error instanceof LeftOutError ? error.message : explainWayOut(error);
-      showToast(wayOut ? `${message}. ${wayOut}` : message, { style: "error" });
+      if (!offerSignIn(error)) showToast(wayOut ? `${message}. ${wayOut}` : message, { style: "error" });
       throw error;
     }
   }

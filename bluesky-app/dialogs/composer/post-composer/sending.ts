@@ -8,6 +8,7 @@ import {
 import { SubjectGoneError } from "../../../dataLayer/posting/subjects.ts";
 import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../../network/api.ts";
 import { confirmModal } from "../../../ui/modals/confirmModal.ts";
+import { offerSignIn } from "../../../ui/modals/signInAgain.ts";
 import { loadGates } from "./accountGates.ts";
 import { findHeldDraft, type PublishedDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
@@ -253,6 +254,7 @@ export class Sending {
     this.#composition.$isSending.set(false);
     this.#composition.$errorMessage.set(getSendErrorMessage(error));
     this.#composer.focusActivePost();
+    offerSignIn(error);
   }
 
   #onSettled(attempt: Attempt): void {

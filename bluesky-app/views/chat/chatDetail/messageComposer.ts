@@ -19,6 +19,7 @@ import type {
 import type { RichTextInput } from "../../../dialogs/text-input/rich-text-input.ts";
 import { ApiError, getServerMessage, SignedOutError } from "../../../network/api.ts";
 import type { IdentityResolver } from "../../../network/atproto.ts";
+import { offerSignIn } from "../../../ui/modals/signInAgain.ts";
 import {
   type ChatDetailState,
   type KeptStaging,
@@ -190,7 +191,7 @@ export class MessageComposer {
     } catch (error) {
       if (!unsentTexts.get(this.#options.convoId)) unsentTexts.set(this.#options.convoId, message);
       console.error("Failed to send message", error);
-      showToast(getSendFailureText(error), { style: "error" });
+      if (!offerSignIn(error)) showToast(getSendFailureText(error), { style: "error" });
     } finally {
       $isSendingMessage.set(false);
       void raf().then(() => this.#takeFocusBack());

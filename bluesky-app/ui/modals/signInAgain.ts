@@ -1,0 +1,23 @@
+import { linkToLogin } from "../../core/navigation.ts";
+import { isOneWindow } from "../../core/utils.ts";
+import { SignedOutError } from "../../network/api.ts";
+import { leaveUnasked } from "../../network/auth/leavePage.ts";
+import { confirmModal } from "./confirmModal.ts";
+
+async function ask(): Promise<void> {
+  const isWanted = await confirmModal("Sign in again, and what you have written will be here as it is now.", {
+    title: "You have been signed out",
+    confirmButtonText: "Sign in",
+  });
+  if (isWanted) await leaveUnasked(linkToLogin());
+}
+
+/**
+ * For something written that could not go out. Where there are no tabs, the way to the sign-in leads through the page that
+ * holds it. Gives whether this is why it failed, and the user has been told.
+ */
+export function offerSignIn(error: unknown): boolean {
+  const isOffered = error instanceof SignedOutError && isOneWindow();
+  if (isOffered) void ask();
+  return isOffered;
+}
