@@ -27,8 +27,8 @@ export interface NewList {
   name: string;
   description?: string;
   avatarBlob?: Blob | null;
-  /** Where it was written: what the same form asks for again, after a failure, is the same list. */
-  form?: object;
+  /** What is asked for again under the same key, after a failure, is the same list. */
+  rkey?: string;
 }
 export interface ListChanges {
   name?: string;
@@ -184,7 +184,7 @@ export function createListMutations(deps: MutationDeps) {
       name,
       description,
       avatarBlob,
-      form,
+      rkey,
     }: NewList): Promise<ListView> {
       const avatar = avatarBlob ? await api.uploadBlob(avatarBlob) : null;
       const descriptionFacets = await findFacets(description);
@@ -197,7 +197,7 @@ export function createListMutations(deps: MutationDeps) {
         createdAt,
         ...(avatar ? { avatar } : {}),
       };
-      const { uri, cid } = await writeForCertain(() => api.createListRecord(record, form));
+      const { uri, cid } = await writeForCertain(() => api.createListRecord(record, rkey));
       const creator = definedMembers({
         displayName: currentUser.displayName,
         avatar: currentUser.avatar,

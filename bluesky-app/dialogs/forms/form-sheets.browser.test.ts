@@ -132,6 +132,21 @@ test("a new list that a phone has ended comes back as the kind it was", async ()
   await expect.element(page.getByLabelText("User list")).toBeChecked();
 });
 
+test("a list whose page ended before the answer came is asked for as the same one, under another name as another", async () => {
+  const create = async (name: string) => {
+    const sheet = show(new CreateListDialog(), "create-list-closed");
+    await userEvent.fill(field("List Name"), name);
+    const created = nextDetail<ListCreateDetail>(sheet, "list-create");
+    await userEvent.click(button("Create"));
+    const { rkey } = (await created).listData;
+    document.body.replaceChildren();
+    return rkey;
+  };
+  const rkey = await create("Spam");
+  expect(await create("Spam")).toBe(rkey);
+  expect(await create("Birds")).not.toBe(rkey);
+});
+
 test("until the newest has come a form shows what is known at its full size, and takes nothing", async () => {
   const sheet = new EditProfileDialog();
   sheet.setProfile(PROFILE, { isNewest: false });
@@ -267,6 +282,7 @@ test("a new list has a kind and a name of some letters, and one too long for the
   await userEvent.click(button("Create"));
   const { listData, errorCallback } = await created;
   expect(listData).toEqual({
+    rkey: expect.any(String),
     purpose: "app.bsky.graph.defs#modlist",
     name: " 海辺で暮らす人たちと、その友だちの集まりです",
     description: "",

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { keepUnsent, readUnsent } from "../../core/utils.ts";
+import { generateTid } from "../../network/atproto.ts";
 import type { SaveCallbacks } from "../forms/form-sheet.ts";
 import { ListFormSheet } from "./list-form-sheet.ts";
 
@@ -13,10 +14,18 @@ const PURPOSES: readonly { purpose: ListPurpose; label: string }[] = [
 ];
 
 export interface ListCreateDetail extends SaveCallbacks {
-  listData: { purpose: ListPurpose; name: string; description: string; avatarBlob: Blob | null };
+  listData: {
+    /** The same at every try. */
+    rkey: string;
+    purpose: ListPurpose;
+    name: string;
+    description: string;
+    avatarBlob: Blob | null;
+  };
 }
 
 const KEPT_PURPOSE = "field/create-list-purpose/";
+const KEPT_TRY = "field/create-list-try/";
 
 /** Describes a new list, and hands it over as "list-create". */
 export class CreateListDialog extends ListFormSheet {
@@ -33,9 +42,19 @@ export class CreateListDialog extends ListFormSheet {
   /** Comes back with the texts: a list's kind can't be changed later. */
   #purpose = readUnsent<ListPurpose>(KEPT_PURPOSE) ?? CURATE_LIST_PURPOSE;
 
+  #rkey = generateTid();
+  /** The page can end before the answer comes, and the list may be there by now. */
+  #earlierTry = readUnsent<{ rkey: string; name: string }>(KEPT_TRY);
+
   override open(): void {
     super.open();
-    this.addEventListener(this.closingEvent, () => keepUnsent(KEPT_PURPOSE, null), { once: true });
+    this.addEventListener(
+      this.closingEvent,
+      () => {
+        for (const name of [KEPT_PURPOSE, KEPT_TRY] as const) keepUnsent(name, null);
+      },
+      { once: true },
+    );
     this.dialog.querySelector<HTMLElement>(`#${this.localName}-name`)?.focus({ preventScroll: true });
   }
 
@@ -71,7 +90,12 @@ export class CreateListDialog extends ListFormSheet {
 
   protected async createSaveEvent(callbacks: SaveCallbacks): Promise<CustomEvent<ListCreateDetail>> {
     const { name, description } = this;
-    const listData = { purpose: this.#purpose, name, description, avatarBlob: await this.avatar.compress() };
+    const avatarBlob = await this.avatar.compress();
+    // Under another name it is meant to be another list: the earlier one stands among the others.
+    if (this.#earlierTry?.name === name) this.#rkey = this.#earlierTry.rkey;
+    this.#earlierTry = null;
+    keepUnsent(KEPT_TRY, { rkey: this.#rkey, name });
+    const listData = { rkey: this.#rkey, purpose: this.#purpose, name, description, avatarBlob };
     return new CustomEvent("list-create", { detail: { listData, ...callbacks } });
   }
 }

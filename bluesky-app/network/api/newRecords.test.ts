@@ -62,14 +62,17 @@ test("a refusal counts only when the record isn't there", async () => {
   expect(await api.createFollowRecord({ did: BEN })).toMatchObject({ cid: CID });
 });
 
-test("a form's next try changes what the one before has made; another form makes another record", async () => {
+test("under a chosen key the next try changes what the one before has made, also from another page", async () => {
   const { api, records } = createServer((count) => (count === 1 || count === 2 ? "answer" : undefined));
-  const form = {};
+  const key = "3lkeykeykey22";
   const names = () => [...records.values()].map(({ name }) => name);
-  await expect(api.createListRecord(list, form)).rejects.toThrow();
-  await expect(api.createListRecord({ ...list, name: "Rare birds" }, form)).rejects.toThrow();
-  await api.createListRecord({ ...list, name: "Rare birds" }, form);
+  await expect(api.createListRecord(list, key)).rejects.toThrow();
+  await expect(api.createListRecord({ ...list, name: "Rare birds" }, key)).rejects.toThrow();
+  await api.createListRecord({ ...list, name: "Rare birds" }, key);
   expect(names()).toEqual(["Rare birds"]);
-  await api.createListRecord(list, {});
-  expect(names()).toEqual(["Rare birds", "Birds"]);
+  // Nothing is known of the earlier tries any more, as on a new page.
+  await api.createListRecord({ ...list, name: "Rarest birds" }, key);
+  expect(names()).toEqual(["Rarest birds"]);
+  await api.createListRecord(list, "3lkeykeykey23");
+  expect(names()).toEqual(["Rarest birds", "Birds"]);
 });

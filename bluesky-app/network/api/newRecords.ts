@@ -21,17 +21,24 @@ interface Creation {
  * and kept for the next try, which first looks whether the record is there.
  */
 export function createRecordCreation(xrpc: XrpcClient, { findRecord, putRecord }: RecordStore) {
-  /** By the form that asked, else by what the record says. */
-  const creations = new Map<unknown, Creation>();
+  /** By the key that was chosen for it, else by what the record says. */
+  const creations = new Map<string, Creation>();
 
-  /** What one `form` asks for is the same record at each try, also when it says something else by then. */
-  return async function createRecord(collection: string, record: object, form?: object): Promise<RecordRef> {
+  /**
+   * What is asked for under a `chosenKey` is the same record at each try, also when it says something else by then, and
+   * when an earlier page has asked for it.
+   */
+  return async function createRecord(
+    collection: string,
+    record: object,
+    chosenKey?: string,
+  ): Promise<RecordRef> {
     const content = JSON.stringify([collection, { ...record, createdAt: undefined }]);
-    const id = form ?? content;
+    const id = chosenKey ?? content;
     const earlier = creations.get(id);
-    const rkey = earlier?.rkey ?? generateTid();
-    const isChanged = earlier !== undefined && earlier.content !== content;
-    creations.set(id, { rkey, content: isChanged ? null : content });
+    const rkey = chosenKey ?? earlier?.rkey ?? generateTid();
+    const isChanged = earlier ? earlier.content !== content : chosenKey !== undefined;
+    creations.set(id, { rkey, content: earlier && isChanged ? null : content });
     const repo = xrpc.session.did;
     const uri = `at://${repo}/${collection}/${rkey}`;
 

@@ -128,9 +128,9 @@ export function createRecordOperations(xrpc: XrpcClient) {
     unblockModList(listBlockUri: string): Promise<boolean> {
       return deleteRecord("app.bsky.graph.listblock", requireReference(listBlockUri));
     },
-    /** Asked for again by the same `form`, it is the same list. */
-    createListRecord(record: object, form?: object): Promise<RecordRef> {
-      return createRecord("app.bsky.graph.list", { $type: "app.bsky.graph.list", ...record }, form);
+    /** Asked for again under the same key, it is the same list. */
+    createListRecord(record: object, rkey?: string): Promise<RecordRef> {
+      return createRecord("app.bsky.graph.list", { $type: "app.bsky.graph.list", ...record }, rkey);
     },
     putListRecord(rkey: string, record: object, swapCid?: string | null): Promise<RecordRef> {
       return putRecord("app.bsky.graph.list", rkey, record, swapCid);

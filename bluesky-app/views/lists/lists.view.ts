@@ -38,12 +38,11 @@ export async function listsView({ root, router, layout, context }: ScreenCall): 
   function handleClickNew(currentUser: Profile): void {
     const main = root.querySelector("main");
     if (!main) return;
-    const form = {};
     void openListCreator(main, {
       create: async (listData) => {
         // An answer from before the new list, still on its way, would take it out of sight.
         await loading;
-        return dataLayer.mutations.createList({ ...listData, currentUser, form });
+        return dataLayer.mutations.createList({ ...listData, currentUser });
       },
       onCreated: (list) => {
         // Whoever has gone on meanwhile stays there.
