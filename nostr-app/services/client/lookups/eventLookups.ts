@@ -7,6 +7,7 @@ import type { EventRecord } from "../../database/records.ts";
 import { isReplaceableKind, makeCoordinate } from "../../events/coordinates.ts";
 import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
 import { dedupeRelayUrls, excludeDefaultRelays, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { sharedSignatureChecks } from "../../relays/signatures/signatureChecks.ts";
 import { hasBeenSilentSince } from "../../relays/silence.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
@@ -230,7 +231,9 @@ export function createEventLookups(deps: EventLookupDeps) {
 
     /** Events of the database, newest first. */
     async getEventsFromIndexed(filter: Filter): Promise<NostrEvent[]> {
-      return (await database.getEvents(filter)).map(remember);
+      const events = (await database.getEvents(filter)).map(remember);
+      await sharedSignatureChecks.checkRequests(events);
+      return events;
     },
   };
 }

@@ -34,3 +34,23 @@ test("a forged event with a known id does not spoil the genuine one, nor pass fo
   expect(checked.map((copy) => copy?.content)).toEqual([undefined, "hello", "hello", undefined]);
   expect(await checks.check(structuredClone(event))).toBe(await checks.check(event));
 });
+
+test("the page takes the workers' word for who has sent the money of a stored receipt", async () => {
+  const startWorker = () => {
+    const worker = new EventTarget();
+    const postMessage = (texts: string[]) => {
+      const answer = new MessageEvent("message", { data: texts.map(() => true) });
+      queueMicrotask(() => worker.dispatchEvent(answer));
+    };
+    return Object.assign(worker, { postMessage }) as Partial<Worker> as Worker;
+  };
+  const checks = new SignatureChecks({ startWorker });
+  checks.prepare();
+  await Promise.resolve();
+  // The page itself would find it out.
+  const [event] = createEvents(1);
+  const request = { ...event, kind: 9734, content: "forged" };
+  const receipt = { ...event, kind: 9735, tags: [["description", JSON.stringify(request)]] };
+  await checks.checkRequests([receipt]);
+  expect(checks.checkAtOnce(request)).toBe(true);
+});

@@ -91,10 +91,17 @@ export class SignatureChecks {
     if (this.#running.get(event.id) === check) this.#running.delete(event.id);
     if (!isGenuine) return undefined;
     this.#known.set(event.id, event);
-    // Whoever draws the receipt asks at once who has sent the money.
-    const request = event.kind === Zap && readEnclosedRequest(event);
-    if (request) await this.check(request);
+    if (event.kind === Zap) await this.checkRequests([event]);
     return event;
+  }
+
+  /**
+   * Checks the requests that zap receipts among these events carry: whoever draws a receipt asks at once who has sent the
+   * money.
+   */
+  async checkRequests(events: NostrEvent[]): Promise<void> {
+    const requests = events.flatMap((event) => (event.kind === Zap && readEnclosedRequest(event)) || []);
+    await Promise.all(requests.map((request) => this.check(request)));
   }
 
   /** The same for who can't wait. It costs the page a moment, unless the event was checked before. */
