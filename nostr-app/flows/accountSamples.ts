@@ -38,3 +38,9 @@ export async function expectNote(pubkey: string, text: string): Promise<void> {
   };
   await expect.poll(getTexts).toContain(text);
 }
+
+/** Loads the page as the browser of a phone does that was ended: the tab has its history, but no session storage. */
+export async function openAgain(page: Page): Promise<void> {
+  await page.addInitScript(() => sessionStorage.clear());
+  await page.reload();
+}

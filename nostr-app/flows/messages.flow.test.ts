@@ -9,7 +9,7 @@ import type { NostrNetwork, PracticeAccount } from "../../practice/nostr/index.t
 import { getClient, openClient } from "../../tools/flow.ts";
 import { createSignedInState } from "../../tools/signIn.ts";
 import { client } from "../client.config.ts";
-import { getPerson } from "./accountSamples.ts";
+import { getPerson, openAgain } from "./accountSamples.ts";
 
 const running = getClient<NostrNetwork>();
 
@@ -111,4 +111,27 @@ test("a second device gets the key from the first, and an export brings back wha
   await second.getByText("Imported 1 messages").waitFor();
   await second.locator(".conversation-preview > button").click();
   await second.getByRole("log").getByText("Keep this one.").waitFor();
+});
+
+test("half a message and what it answers are there again after the phone has ended the browser, in their tab only", async () => {
+  const page = await setUp(createNewcomer(), getRelay());
+  await writeFirst(page, getPerson("edda").npub, "The ladder is back.");
+  await page.getByRole("log").getByText("The ladder is back.").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Reply" }).click();
+  const findField = (tab: Page) => tab.getByRole("textbox", { name: "Type a message..." });
+  await findField(page).pressSequentially("And the rope");
+
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await findField(other).waitFor();
+  await openAgain(page);
+  await expect.poll(() => findField(page).textContent()).toBe("And the rope");
+  await page.locator(".dm-composer-reply").getByText("The ladder is back.").waitFor();
+  expect(await findField(other).textContent()).toBe("");
+
+  await findField(page).press("Enter");
+  await page.getByRole("log").getByText("And the rope").waitFor();
+  await openAgain(page);
+  await page.getByRole("log").getByText("And the rope").waitFor();
+  expect(await findField(page).textContent()).toBe("");
 });

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
-import { expectAccount, getPerson, getSamples, openLogin } from "./accountSamples.ts";
+import { expectAccount, getPerson, getSamples, openAgain, openLogin } from "./accountSamples.ts";
 
 const { urls } = getClient<NostrNetwork>();
 const { down = "", ordinary = "", second = "" } = urls.relays;
@@ -45,7 +45,7 @@ test("somebody new is asked nothing although a relay is dead: there is nothing t
   expect(questions).toEqual([]);
 });
 
-test("who comes back from keeping the new key finds the same one, though the phone has put the page away", async () => {
+test("who comes back from keeping the new key finds the same one, though the phone has ended the whole browser", async () => {
   const page = await openClient({ path: "/kit" });
   const readNewKey = async (tab: Page) => {
     await openLogin(tab, "Create New Account");
@@ -59,6 +59,8 @@ test("who comes back from keeping the new key finds the same one, though the pho
   const other = await page.context().newPage();
   await other.goto("/kit");
   expect(await readNewKey(other)).not.toBe(saved);
+  await openAgain(page);
+  expect(await readNewKey(page)).toBe(saved);
 });
 
 test("the first note of somebody who follows nobody stands on the home page, also the next time", async () => {

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
-import { getPerson } from "./accountSamples.ts";
+import { getPerson, openAgain } from "./accountSamples.ts";
 
 const { urls } = getClient<NostrNetwork>();
 const relays = Object.entries(urls.relays).flatMap(([character, url]) =>
@@ -21,6 +21,18 @@ const readProfile = async (person: string): Promise<Record<string, unknown>> =>
   JSON.parse((await findNewest(person, 0))?.content ?? "{}");
 
 const save = (page: Page) => page.getByRole("button", { name: "Save" }).click();
+
+test("a form is as it was left after the phone has ended the browser", async () => {
+  const page = await openClient({ account: "juno", path: "/profile-editor" });
+  const bio = page.getByLabel("Bio");
+  const first = await bio.inputValue();
+  await bio.fill("Keeps bees");
+  await openAgain(page);
+  await expect.poll(() => bio.inputValue()).toBe("Keeps bees");
+  await page.getByRole("button", { name: "Discard" }).click();
+  await openAgain(page);
+  await expect.poll(() => bio.inputValue()).toBe(first);
+});
 
 test("a profile gets a new portrait and website, and keeps all the rest", async () => {
   const before = await readProfile("kiri");

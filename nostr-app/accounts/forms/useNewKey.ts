@@ -9,32 +9,41 @@ let offered: Uint8Array | undefined;
 
 /** It outlives the page: phones put that away while its user keeps the key in another app. */
 const SECRET_NAME = "newKey";
+/** The latest ones, each of another tab. */
+const MAX_KEPT = 5;
 /** The public key, in the tab alone: whoever signs up in another one gets a key that nobody else has seen. */
 const TAB_KEY = "new account";
 
+const readKept = (): string[] => localStorageService.getSecret(SECRET_NAME)?.split(" ") ?? [];
+const isOf = (pubkey: string | null) => (key: string) => getPublicKey(hexToBytes(key)) === pubkey;
+
 function offer(secretKey: Uint8Array): Uint8Array {
   offered = secretKey;
-  localStorageService.setSecret(SECRET_NAME, bytesToHex(secretKey));
+  const key = bytesToHex(secretKey);
+  const isReplaced = isOf(tabStore.read(TAB_KEY));
+  const others = readKept().filter((other) => other !== key && !isReplaced(other));
+  localStorageService.setSecret(SECRET_NAME, [key, ...others].slice(0, MAX_KEPT).join(" "));
   tabStore.write(TAB_KEY, getPublicKey(secretKey));
   return secretKey;
 }
 
 function findOffered(): Uint8Array | undefined {
   const pubkey = tabStore.read(TAB_KEY);
-  const kept = pubkey && localStorageService.getSecret(SECRET_NAME);
-  if (!kept) return undefined;
-  const secretKey = hexToBytes(kept);
-  return getPublicKey(secretKey) === pubkey ? secretKey : undefined;
+  const key = pubkey ? readKept().find(isOf(pubkey)) : undefined;
+  return key === undefined ? undefined : hexToBytes(key);
 }
 
 /**
  * For every login: its owner may have logged in with the backup of that key. Who signed up with it once more would lose
  * the lists that the account has by then.
  */
-export function forgetNewKey(): void {
+export function forgetNewKey(loggedIn: string | null = null): void {
+  const isOver = [tabStore.read(TAB_KEY), loggedIn].map(isOf);
   offered = undefined;
   tabStore.remove(TAB_KEY);
-  if (localStorageService.getSecret(SECRET_NAME)) localStorageService.setSecret(SECRET_NAME, undefined);
+  const kept = readKept();
+  const others = kept.filter((key) => !isOver.some((isKeyOver) => isKeyOver(key)));
+  if (others.length < kept.length) localStorageService.setSecret(SECRET_NAME, others.join(" ") || undefined);
 }
 
 /**

@@ -3,6 +3,7 @@ import type { Signer } from "../../services/client/signer.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { StorageKey } from "../../services/constants/storageKeys.ts";
 import { type Account, type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
+import { forgetSignedOutTexts } from "../../services/settings/tabCopy.ts";
 import { accountServices } from "../accountServices.ts";
 import { conversationKeyCache } from "../signers/conversationKeys.ts";
 import { NpubSigner } from "../signers/NpubSigner.ts";
@@ -131,6 +132,7 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
     async removeAccount(pointer) {
       const account = storage.findAccount(pointer);
       storage.removeAccount(pointer);
+      forgetSignedOutTexts();
       if (isSameAccount(current.get().account, pointer)) current.logOut();
       else current.refreshAccounts();
       if (account) closeRemoteSigner(account);

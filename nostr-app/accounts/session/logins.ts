@@ -65,7 +65,7 @@ export function createLogins(deps: LoginDeps): Logins {
   /** A login that was overtaken by a later choice only adds its account to the list. */
   async function finish(number: number, account: Account, signer: Signer): Promise<string> {
     storage.addAccount(account);
-    forgetNewKey();
+    forgetNewKey(account.pubkey);
     if (current.isOutdated(number)) current.refreshAccounts();
     else current.enter(number, account, signer);
     const hasSecret = account.nsec || account.ncryptsec || account.bunkerClientSecretKey;

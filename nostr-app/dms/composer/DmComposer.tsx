@@ -83,8 +83,6 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   const attached = useAttachments(`${accountPubkey} ${recipientPubkey}`);
   const { attachments, setAttachments, attach, remove } = attached;
   const isActive = usePageActive();
-  /** Otherwise the text lives in the field alone. */
-  const isKept = useRef(true);
 
   const handleChange = useCallback(() => {
     if (!editor.current) return;
@@ -93,13 +91,13 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
       if (piece.type === "emoji") insertedEmojis.current.set(piece.emoji.shortcode, piece.emoji);
     }
     setText(getEditorText(pieces));
-    isKept.current = saveDraft(accountPubkey, recipientPubkey, pieces);
+    saveDraft(accountPubkey, recipientPubkey, pieces);
   }, [accountPubkey, recipientPubkey]);
   const suggestions = useSuggestions(editor, handleChange);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page of the same conversation may have changed it
   useLayoutEffect(() => {
-    if (!editor.current || !isKept.current) return;
+    if (!editor.current) return;
     const kept = loadDraft(accountPubkey, recipientPubkey);
     if (JSON.stringify(kept) === JSON.stringify(readEditor(editor.current))) return;
     editor.current.replaceChildren(...createNodes(kept));

@@ -1,6 +1,7 @@
 import { OPEN_CODE } from "../../compose/editor/serializeEditor.ts";
 import { type EmojiInfo, nameEmoji } from "../../services/events/emojis.ts";
 import { isObject, parseJson } from "../../services/settings/formats.ts";
+import { tabStore } from "../../services/settings/tabStore.ts";
 
 /** What the field holds: text, people who were chosen from the list, and custom emoji. */
 export type EditorPiece =
@@ -122,28 +123,14 @@ function readPiece(value: unknown): EditorPiece[] {
 
 const getDraftKey = (accountPubkey: string, peerPubkey: string) => `dm-draft:${accountPubkey}:${peerPubkey}`;
 
-/** What was typed and not sent, as long as the tab is open. */
+/** What was typed and not sent. */
 export function loadDraft(accountPubkey: string, peerPubkey: string): EditorPiece[] {
-  try {
-    const value = parseJson(sessionStorage.getItem(getDraftKey(accountPubkey, peerPubkey)));
-    return Array.isArray(value) ? value.flatMap(readPiece) : [];
-  } catch {
-    return [];
-  }
+  const value = parseJson(tabStore.read(getDraftKey(accountPubkey, peerPubkey)));
+  return Array.isArray(value) ? value.flatMap(readPiece) : [];
 }
 
-/** False when the device refuses to keep it. */
-export function saveDraft(
-  accountPubkey: string,
-  peerPubkey: string,
-  pieces: readonly EditorPiece[],
-): boolean {
+export function saveDraft(accountPubkey: string, peerPubkey: string, pieces: readonly EditorPiece[]): void {
   const key = getDraftKey(accountPubkey, peerPubkey);
-  try {
-    if (getEditorText(pieces).trim()) sessionStorage.setItem(key, JSON.stringify(pieces));
-    else sessionStorage.removeItem(key);
-    return true;
-  } catch {
-    return false;
-  }
+  if (getEditorText(pieces).trim()) tabStore.write(key, JSON.stringify(pieces));
+  else tabStore.remove(key);
 }

@@ -1,5 +1,6 @@
 import { useCallback, useState } from "react";
 import { isObject, listOf, parseJson, readTexts } from "../../services/settings/formats.ts";
+import { tabStore } from "../../services/settings/tabStore.ts";
 import { loadDraft } from "../composer/editorContent.ts";
 import type { ReplyTo } from "../engine/sending.ts";
 
@@ -16,25 +17,17 @@ function readReplyTo(value: unknown): ReplyTo | null {
 export function useReplyTo(accountPubkey: string, peerPubkey: string) {
   const key = `dm-answered:${accountPubkey}:${peerPubkey}`;
   const [replyTo, setReplyTo] = useState(() => {
-    try {
-      // Whoever begins anew may have forgotten whom the last words were for.
-      if (loadDraft(accountPubkey, peerPubkey).length === 0) sessionStorage.removeItem(key);
-      return readReplyTo(parseJson(sessionStorage.getItem(key)));
-    } catch {
-      return null;
-    }
+    // Whoever begins anew may have forgotten whom the last words were for.
+    if (loadDraft(accountPubkey, peerPubkey).length === 0) tabStore.remove(key);
+    return readReplyTo(parseJson(tabStore.read(key)));
   });
 
   const change = useCallback(
     (answered: ReplyTo | null) => {
       setReplyTo(answered);
-      try {
-        // At once: what is sent may be stored only when the page has been left.
-        if (answered) sessionStorage.setItem(key, JSON.stringify(answered));
-        else sessionStorage.removeItem(key);
-      } catch {
-        // It lives as long as the page.
-      }
+      // At once: what is sent may be stored only when the page has been left.
+      if (answered) tabStore.write(key, JSON.stringify(answered));
+      else tabStore.remove(key);
     },
     [key],
   );

@@ -10,7 +10,7 @@ function readJson(readText: () => string | null): unknown {
   }
 }
 
-export const readStoredJson = (key: StorageKey | "lastScreen"): unknown =>
+export const readStoredJson = (key: StorageKey | "lastScreen" | `tabCopy ${string}`): unknown =>
   readJson(() => localStorage.getItem(key));
 
 /** Who will be logged in here, as the settings choose it: this tab's account while it is listed, else the device's. */

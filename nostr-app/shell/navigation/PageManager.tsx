@@ -6,6 +6,7 @@ import { CurrentRelaysProvider } from "../../providers/CurrentRelaysProvider.tsx
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { withTabName } from "../../services/settings/tabCopy.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
@@ -32,7 +33,7 @@ function useSecondaryPages(maxStackSize: number) {
   );
   const { stack } = useSyncExternalStore(pages.listen, pages.get);
   useEffect(() => pages.connect(), [pages]);
-  useEffect(() => provideViewedPageState(() => pages.get().entry), [pages]);
+  useEffect(() => provideViewedPageState(() => withTabName(pages.get().entry)), [pages]);
   return { pages, stack };
 }
 

@@ -1,3 +1,4 @@
+import { nameHistoryEntry, withTabName } from "../../services/settings/tabCopy.ts";
 import { createStore } from "../../services/util/store.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { createPageRules, isCurrentPage, type PagesOnView, type Step } from "./pageRules.ts";
@@ -43,8 +44,8 @@ export function createPageHistory({
   function apply({ view: next, commands }: Step<SecondaryPage>): void {
     for (const command of commands) {
       if (command.type === "go") history.go(command.delta);
-      else if (command.type === "push") history.pushState(command.state, "", command.url);
-      else history.replaceState(command.state, "", command.url);
+      else if (command.type === "push") history.pushState(withTabName(command.state), "", command.url);
+      else history.replaceState(withTabName(command.state), "", command.url);
     }
     if (next !== view.get()) view.set(next);
   }
@@ -54,6 +55,7 @@ export function createPageHistory({
   }
 
   function followHistory(event: PopStateEvent): void {
+    nameHistoryEntry();
     apply(rules.followHistory(view.get(), { state: event.state, address: getAddress() }, modalManager.pop));
     // A page that has closed below it may have led to the first entry.
     guardOverlay();

@@ -1,0 +1,124 @@
+import type { StorageKey } from "../constants/storageKeys.ts";
+import { parseJson } from "./formats.ts";
+import { readStoredJson } from "./readStoredJson.ts";
+
+// Its first part also stands in every page as a text, so that it brings little with it.
+
+/** This tab's name in its session storage and in each entry of its history. */
+const NAME = "tab";
+const COPY_PREFIX = "tabCopy ";
+const ACCOUNT: StorageKey = "currentAccount";
+const MAX_AGE_MS = 28 * 24 * 60 * 60_000;
+
+/** What lies in session storage: what was typed and isn't sent, and whose tab it is. */
+type Items = Record<string, string>;
+
+interface TabCopy {
+  keptAtMs: number;
+  items: Items;
+}
+
+const getTabName = (): string | null => sessionStorage.getItem(NAME);
+
+const findCopies = (): (TabCopy & { key: string })[] =>
+  Object.keys(localStorage)
+    .filter((key): key is `${typeof COPY_PREFIX}${string}` => key.startsWith(COPY_PREFIX))
+    .map((key) => ({ keptAtMs: 0, items: {}, ...Object(readStoredJson(key)), key }));
+
+const createName = () => Math.random().toString(36).slice(2);
+
+/** On a phone an installed client is one window, which begins anew without a history. */
+const isOnlyWindow = () => matchMedia("(display-mode: standalone) and (hover: none)").matches;
+
+/**
+ * Belongs at the very start of a page. Phones end whole browsers in the background: they open their tabs again with the
+ * history, but without the session storage.
+ */
+export function takeUpTab(): void {
+  try {
+    if (getTabName()) return;
+    const name = history.state?.[NAME] ?? (isOnlyWindow() ? "only" : createName());
+    for (const { key, keptAtMs, items } of findCopies()) {
+      if (Date.now() - keptAtMs > MAX_AGE_MS) localStorage.removeItem(key);
+      else if (key === COPY_PREFIX + name) Object.assign(sessionStorage, items);
+    }
+    sessionStorage.setItem(NAME, name);
+  } catch {
+    // Without storage each page begins with nothing.
+  }
+}
+
+/** For each state that is written into the history: with it the browser brings back the tab's name. */
+export function withTabName<State extends object>(state: State): State {
+  try {
+    const name = getTabName();
+    return name ? { ...state, [NAME]: name } : state;
+  } catch {
+    return state;
+  }
+}
+
+/** For an entry that has none yet, or that of a time when the tab was called otherwise. */
+export function nameHistoryEntry(): void {
+  const named: Items = withTabName({ ...history.state });
+  if (named[NAME] !== history.state?.[NAME]) history.replaceState(named, "");
+}
+
+/** Whoever has signed out leaves no words behind. The name of a text has its writer's key first, if there is a writer. */
+function dropSignedOut(items: Items): Items {
+  const accounts = readStoredJson("accounts");
+  const pubkeys = Array.isArray(accounts) ? accounts.map((account) => Object(account).pubkey) : [];
+  return Object.fromEntries(
+    Object.entries(items).filter(([key]) => {
+      const [writer] = /[0-9a-f]{64}/.exec(key) ?? [];
+      return writer === undefined || pubkeys.includes(writer);
+    }),
+  );
+}
+
+function writeCopy(key: string, { keptAtMs, items }: TabCopy): void {
+  const isAnythingUnsent = Object.keys(items).some((name) => name !== ACCOUNT);
+  if (isAnythingUnsent) localStorage.setItem(key, JSON.stringify({ keptAtMs, items }));
+  else localStorage.removeItem(key);
+}
+
+function listOwnItems(): Items {
+  const { [NAME]: _, ...items } = { ...sessionStorage };
+  return dropSignedOut(items);
+}
+
+/** For whatever has changed something in session storage. */
+export function copyTab(): void {
+  try {
+    const name = getTabName();
+    if (name) writeCopy(COPY_PREFIX + name, { keptAtMs: Date.now(), items: listOwnItems() });
+  } catch (error) {
+    console.warn("[storage] what is being written is kept for this tab only:", error);
+  }
+}
+
+/** To be called once an account has left the list. */
+export function forgetSignedOutTexts(): void {
+  try {
+    for (const { key, items, keptAtMs } of findCopies()) {
+      writeCopy(key, { keptAtMs, items: dropSignedOut(items) });
+    }
+  } catch (error) {
+    console.warn("[storage] texts of who has signed out could not be removed:", error);
+  }
+}
+
+/**
+ * For changes that other pages make to local storage. A duplicated tab begins with the same name: whichever hears that the
+ * other one has written something else takes a new one.
+ */
+export function followCopy({ key, newValue }: Pick<StorageEvent, "key" | "newValue">): void {
+  if (!key?.startsWith(COPY_PREFIX) || key !== COPY_PREFIX + getTabName()) return;
+  if (newValue !== null) {
+    const { items } = Object(parseJson(newValue));
+    if (JSON.stringify(items) === JSON.stringify(listOwnItems())) return;
+    sessionStorage.setItem(NAME, createName());
+    nameHistoryEntry();
+  }
+  copyTab();
+}
