@@ -5,14 +5,12 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { ResponsiveDialog } from "../../ui/overlays/ResponsiveDialog.tsx";
+import { useIsNoticed } from "../../ui/overlays/useIsNoticed.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { dmService, encryptionKeyService } from "../services.ts";
 import { getClientPubkeyFromEvent } from "./keyEvents.ts";
 import { PairingCode } from "./PairingCode.tsx";
 import "./KeySyncRequests.css";
-
-/** So long a press is still meant for what the request has covered. */
-const NOTICED_AFTER_MS = 1000;
 
 interface ShownRequest {
   owner: unknown;
@@ -43,16 +41,6 @@ function useSyncRequest() {
   return shown?.owner === account ? shown : null;
 }
 
-/** Whether somebody had the time to see the request. */
-function useIsNoticed(request: NostrEvent | null): boolean {
-  const [noticed, setNoticed] = useState<NostrEvent | null>(null);
-  useEffect(() => {
-    const timer = setTimeout(() => setNoticed(request), NOTICED_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [request]);
-  return noticed === request;
-}
-
 /** Sends the key of the private messages to another device of the user, who compares the codes of both. */
 export function KeySyncRequests() {
   const t = useMessages();
@@ -62,7 +50,8 @@ export function KeySyncRequests() {
   const [sentRequestId, setSentRequestId] = useState<string | null>(null);
   const clientPubkey = request && getClientPubkeyFromEvent(request);
   const isSending = request !== null && sentRequestId === request.id;
-  const canAnswer = useIsNoticed(request) && !isSending;
+  const { isNoticed, content } = useIsNoticed(request);
+  const canAnswer = isNoticed && !isSending;
 
   async function handleSend() {
     if (!pubkey || !request || !clientPubkey) return;
@@ -92,7 +81,7 @@ export function KeySyncRequests() {
       title={t("Key sync request")}
       isUnasked
     >
-      <div className="key-request">
+      <div className="key-request" ref={content}>
         <header>
           <h2>{t("Key sync request")}</h2>
           <p>{t("Another device is requesting your encryption key.")}</p>

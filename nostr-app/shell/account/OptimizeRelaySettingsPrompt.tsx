@@ -20,6 +20,7 @@ import {
 import { Drawer, DrawerContent, DrawerDescription, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { OverlayHeader } from "../../ui/overlays/OverlayParts.tsx";
+import { useIsNoticed } from "../../ui/overlays/useIsNoticed.ts";
 import "./OptimizeRelaySettingsPrompt.css";
 
 const MAX_RELAYS = 5;
@@ -65,6 +66,7 @@ export function OptimizeRelaySettingsPrompt() {
     !localStorageService.getDismissedTooManyRelaysAlert();
   const isOpen = useFreeMoment(isWanted);
   const close = () => setAnsweredList(list);
+  const { isNoticed, content } = useIsNoticed(list);
 
   function handleOptimize() {
     close();
@@ -81,7 +83,13 @@ export function OptimizeRelaySettingsPrompt() {
   );
   const optimize = <Button onClick={handleOptimize}>{t("Optimize Now")}</Button>;
   const never = (
-    <Button variant="link" className="relay-prompt-never" onClick={handleNeverAgain}>
+    <Button
+      ref={content}
+      variant="link"
+      className="relay-prompt-never"
+      disabled={!isNoticed}
+      onClick={handleNeverAgain}
+    >
       {t("Don't remind me again")}
     </Button>
   );
