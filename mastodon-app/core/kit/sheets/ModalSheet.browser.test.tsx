@@ -239,11 +239,33 @@ it.each([false, true])(
     if (isInstalled) sessionStorage.clear();
     open();
     expect(getText()).toBe("New");
+    await userEvent.clear(find("#note input"));
+    endPage();
+    open();
+    expect(getText()).toBe("");
     draw(null);
     open();
     expect(getText()).toBe("Old");
   },
 );
+
+it("keeps what is typed in it also for a page that ends without being hidden first", async () => {
+  function Note() {
+    const form = useKeptTexts("note");
+    return (
+      <form ref={form} id="note">
+        <input type="text" name="note" />
+      </form>
+    );
+  }
+  draw(
+    <ModalSheet>
+      <Note />
+    </ModalSheet>,
+  );
+  await userEvent.fill(find("#note input"), "New");
+  await expect.poll(() => Object.values(sessionStorage).join()).toContain("New");
+});
 
 it("finds with the words what was chosen around them, also after a second end of the page, and else what is new", async () => {
   function Form({ place }: { place: string }) {

@@ -10,6 +10,7 @@ import { TypedTextContext } from "./typedText.ts";
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 type Values = Readonly<Record<string, string | boolean>>;
 
+const KEEP_DELAY_MS = 1000;
 const FIELDS = "input[type=text], input[type=checkbox], input[type=radio], textarea, select";
 
 const isBox = (field: Field): field is HTMLInputElement =>
@@ -98,13 +99,25 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
       putBack(field, isLong ? joinTexts(field.value, seenThen[field.name], text) : text);
     }
     const keep = () => {
-      if (document.visibilityState === "visible" || !typedText?.isPresent()) return;
+      // What is deleted by hand must not come back.
+      if (!typedText?.isPresent() && !readKeptTexts(name)) return;
       unsentTexts.setJSON(getKey(name), findChanged(getValues(), start));
       unsentTexts.setJSON(getSeenKey(name), { ...seenThen, ...shown });
     };
-    document.addEventListener("visibilitychange", keep);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    // A page that runs out of memory isn't hidden first.
+    const keepSoon = () => {
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        keep();
+      }, KEEP_DELAY_MS);
+    };
+    const end = new AbortController();
+    form.current?.addEventListener("input", keepSoon, { signal: end.signal });
+    document.addEventListener("visibilitychange", keep, { signal: end.signal });
     return () => {
-      document.removeEventListener("visibilitychange", keep);
+      end.abort();
+      clearTimeout(timer);
       for (const key of [getKey(name), getSeenKey(name), getTryKey(name)]) unsentTexts.del(key);
     };
   }, []);
