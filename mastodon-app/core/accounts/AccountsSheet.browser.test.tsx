@@ -4,6 +4,7 @@ import { stubServer } from "../api/testServer.ts";
 import { clearPage, draw } from "../kit/testPage.tsx";
 import { getAccounts } from "../storage/accounts.ts";
 import { createAccount } from "../storage/testStorage.ts";
+import { unsentTexts } from "../storage/unsentTexts.ts";
 import { AccountsSheet } from "./AccountsSheet.tsx";
 
 afterEach(() => {
@@ -44,6 +45,16 @@ it.each([
     expect(unsubscribe).toHaveBeenCalledTimes(count);
   },
 );
+
+it("logging out leaves no copy of what the account was writing, and those of others", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example"), createAccount("2", "b.example")]);
+  stubServer(() => ({}));
+  unsentTexts.set("texts 1@a.example note 5", "Words of 1");
+  unsentTexts.set("texts 2@b.example note 5", "Words of 2");
+  await logOutLast();
+  const kept = JSON.stringify({ ...localStorage });
+  expect([kept.includes("Words of 1"), kept.includes("Words of 2")]).toEqual([true, false]);
+});
 
 it("ends a token as the client that got it, also when another one is registered there by now", async () => {
   const application = { client_id: "old", client_secret: "s" };
