@@ -1,4 +1,4 @@
-import { createUnavailablePost, parseUri } from "../../core/dataHelpers.ts";
+import { createUnavailablePost, getNotificationKind, parseUri } from "../../core/dataHelpers.ts";
 import { Signal } from "../../core/signals.ts";
 import type { NotificationView, PagedCollection, Post, Profile } from "../../core/wire.ts";
 import type { PostViews, ProfileViews, ViewInputs } from "./viewInputs.ts";
@@ -20,12 +20,9 @@ function shouldHideNotification({ author }: HydratedNotification): boolean {
   return Boolean(viewer?.blocking || (viewer?.muted && !viewer.following));
 }
 
-function getRecordMembers(notification: NotificationView): {
-  subject?: { uri?: string };
-  reply?: { parent?: { uri?: string } };
-} {
-  return notification.record ?? {};
-}
+/** The network doesn't tell likes of a feed from likes of a post. */
+const isFeedLike = ({ reason, reasonSubject }: NotificationView) =>
+  reason === "like" && parseUri(reasonSubject ?? "").collection === "app.bsky.feed.generator";
 
 /** What others did, with the posts that it is about. */
 export function createNotificationViews(views: ViewInputs & PostViews & ProfileViews) {
@@ -53,36 +50,18 @@ export function createNotificationViews(views: ViewInputs & PostViews & ProfileV
   }
 
   function findPosts(notification: NotificationView): Partial<HydratedNotification> {
-    const { reason, reasonSubject, uri } = notification;
-    const { subject, reply } = getRecordMembers(notification);
-    const findSubject = (subjectUri = "") =>
-      $hydratedPosts.get(subjectUri) ?? createUnavailablePost(subjectUri);
-    switch (reason) {
-      case "like":
-        // The network doesn't tell likes of a feed from likes of a post.
-        if (reasonSubject && parseUri(reasonSubject).collection === "app.bsky.feed.generator") {
-          return { reason: "feedgen-like" };
-        }
-        return { subject: findSubject(reasonSubject) };
-      case "repost":
-        return { subject: findSubject(reasonSubject) };
-      case "like-via-repost":
-      case "repost-via-repost":
-        return { subject: findSubject(subject?.uri) };
-      case "reply":
-      case "mention":
-      case "quote": {
-        const parentUri = reply?.parent?.uri;
-        return {
-          post: $hydratedPosts.get(uri),
-          parentPost: parentUri ? $hydratedPosts.get(parentUri) : null,
-        };
-      }
-      case "subscribed-post":
-        return { reasonSubject: $hydratedPosts.get(uri) };
-      default:
-        return {};
+    if (isFeedLike(notification)) return { reason: "feedgen-like" };
+    const { getSubjectUri, ownPost } = getNotificationKind(notification.reason);
+    if (getSubjectUri) {
+      const uri = getSubjectUri(notification) ?? "";
+      return { subject: $hydratedPosts.get(uri) ?? createUnavailablePost(uri) };
     }
+    if (!ownPost) return {};
+    const post = $hydratedPosts.get(notification.uri);
+    if (ownPost === "news") return { reasonSubject: post };
+    const { reply }: { reply?: { parent?: { uri?: string } } } = notification.record ?? {};
+    const parentUri = reply?.parent?.uri;
+    return { post, parentPost: parentUri ? $hydratedPosts.get(parentUri) : null };
   }
 
   return { $notifications, $mentionNotifications, hydrateNotification };

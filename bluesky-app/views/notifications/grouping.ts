@@ -1,5 +1,5 @@
 import { NOTIFICATIONS_PAGE_SIZE } from "../../core/config.ts";
-import { getRKey, isEmptyPost } from "../../core/dataHelpers.ts";
+import { getNotificationKind, getRKey, isEmptyPost } from "../../core/dataHelpers.ts";
 import { batch } from "../../core/utils.ts";
 import type { Post } from "../../core/wire.ts";
 import type { HydratedNotification } from "../../dataLayer/derived.ts";
@@ -12,18 +12,6 @@ export interface NotificationGroup {
   /** The newest first; never empty. */
   notifications: [HydratedNotification, ...HydratedNotification[]];
 }
-
-const GROUPED_TYPES = new Set([
-  "like",
-  "follow",
-  "repost",
-  "like-via-repost",
-  "repost-via-repost",
-  "feedgen-like",
-  "starterpack-joined",
-  "verified",
-  "unverified",
-]);
 
 /** The author followed the reader after the reader had followed them. */
 function isFollowBackNotification({ reason, author, record }: HydratedNotification): boolean {
@@ -39,7 +27,7 @@ function groupNotificationsForBatch(notifications: readonly HydratedNotification
   for (const notification of notifications) {
     const type = isFollowBackNotification(notification) ? "follow-back" : notification.reason;
     const subject = notification.reasonSubject;
-    const group = GROUPED_TYPES.has(type)
+    const group = getNotificationKind(type).isGrouped
       ? groups.find((other) => other.type === type && other.subject === subject)
       : undefined;
     if (group) group.notifications.push(notification);
@@ -53,21 +41,9 @@ const isMissing = (post: Post | string | null | undefined) =>
 
 /** Nothing is left to show of a reaction to a post that is gone, or of an answer that is. */
 function shouldHideNotificationGroup({ type, subject, notifications: [first] }: NotificationGroup): boolean {
-  switch (type) {
-    case "like":
-    case "repost":
-    case "like-via-repost":
-    case "repost-via-repost":
-      return isMissing(first.subject);
-    case "reply":
-    case "mention":
-    case "quote":
-      return isMissing(first.post);
-    case "subscribed-post":
-      return isMissing(subject);
-    default:
-      return false;
-  }
+  const { getSubjectUri, ownPost } = getNotificationKind(type);
+  if (getSubjectUri) return isMissing(first.subject);
+  return ownPost !== undefined && isMissing(ownPost === "answer" ? first.post : subject);
 }
 
 /** One row for everybody who did the same with the same thing, page by page; null while nothing is loaded. */

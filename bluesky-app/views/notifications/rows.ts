@@ -56,53 +56,70 @@ const getSubjectRecordHref =
     return `${getFolder(repo)}/${encodeURIComponent(rkey)}`;
   };
 
+type Row = (group: NotificationGroup, options: RowOptions) => unknown;
+const people =
+  (row: GroupedRow): Row =>
+  (group, options) =>
+    groupedRowTemplate(group, row, options);
+
 const onPost = { getHref: getSubjectPostHref, hasPreview: true };
 const liked = { icon: filledHeart, look: "like" };
 const reposted = { icon: repostIconTemplate, look: "repost" };
 const followed = { icon: filledUserPlus, look: "follow", sheetTitle: "Followed you" };
 
-const GROUPED_ROWS: Readonly<Record<string, GroupedRow>> = {
-  follow: { ...followed, sentence: () => "followed you" },
-  "follow-back": { ...followed, sentence: () => "followed you back" },
-  like: { ...liked, ...onPost, sentence: () => "liked your post", sheetTitle: "Liked your post" },
-  "like-via-repost": {
+/** By the group's type. What a kind counts and asks for stands with the data helpers. */
+const ROWS: Readonly<Record<string, Row>> = {
+  follow: people({ ...followed, sentence: () => "followed you" }),
+  "follow-back": people({ ...followed, sentence: () => "followed you back" }),
+  like: people({ ...liked, ...onPost, sentence: () => "liked your post", sheetTitle: "Liked your post" }),
+  "like-via-repost": people({
     ...liked,
     ...onPost,
     sentence: () => "liked your repost",
     sheetTitle: "Liked your repost",
-  },
-  repost: { ...reposted, ...onPost, sentence: () => "reposted your post", sheetTitle: "Reposted your post" },
-  "repost-via-repost": {
+  }),
+  repost: people({
+    ...reposted,
+    ...onPost,
+    sentence: () => "reposted your post",
+    sheetTitle: "Reposted your post",
+  }),
+  "repost-via-repost": people({
     ...reposted,
     ...onPost,
     sentence: () => "reposted your repost",
     sheetTitle: "Reposted your repost",
-  },
-  "feedgen-like": {
+  }),
+  "feedgen-like": people({
     ...liked,
     sentence: () => "liked your custom feed",
     sheetTitle: "Liked your custom feed",
     getHref: getSubjectRecordHref((did) => `${linkToProfileByDid(did)}/feed`),
-  },
-  "starterpack-joined": {
+  }),
+  "starterpack-joined": people({
     icon: () => userIconTemplate({ filled: true }),
     look: "follow",
     sentence: () => "signed up with your starter pack",
     sheetTitle: "Joined via your starter pack",
     getHref: getSubjectRecordHref((did) => `${getPermalinkOrigin()}/starter-pack/${did}`),
-  },
-  verified: {
+  }),
+  verified: people({
     icon: verifiedCheckIconTemplate,
     look: "follow",
     sentence: () => "verified you",
     sheetTitle: "Verified you",
-  },
-  unverified: {
+  }),
+  unverified: people({
     icon: verifiedCheckIconTemplate,
     look: "removed",
     sentence: (count) => `removed their ${count > 1 ? "verifications" : "verification"} from your account`,
     sheetTitle: "Removed verification",
-  },
+  }),
+  reply: postRowTemplate,
+  mention: postRowTemplate,
+  quote: postRowTemplate,
+  "subscribed-post": subscribedPostTemplate,
+  "contact-match": contactMatchTemplate,
 };
 
 function nameTemplate(profile: Profile): TemplateResult {
@@ -245,18 +262,9 @@ function postRowTemplate({ notifications: [first] }: NotificationGroup, options:
 
 export function notificationTemplate(group: NotificationGroup, options: RowOptions): unknown {
   const { type } = group;
-  const row = Object.hasOwn(GROUPED_ROWS, type) ? GROUPED_ROWS[type] : undefined;
-  if (row) return groupedRowTemplate(group, row, options);
-  switch (type) {
-    case "reply":
-    case "mention":
-    case "quote":
-      return postRowTemplate(group, options);
-    case "subscribed-post":
-      return subscribedPostTemplate(group);
-    case "contact-match":
-      return contactMatchTemplate(group);
-    default:
-      return html`<div class="notification notification-unknown">Unknown notification type: ${type}</div>`;
-  }
+  const row = Object.hasOwn(ROWS, type) ? ROWS[type] : undefined;
+  return (
+    row?.(group, options) ??
+    html`<div class="notification notification-unknown">Unknown notification type: ${type}</div>`
+  );
 }
