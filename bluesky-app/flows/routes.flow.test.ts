@@ -103,9 +103,7 @@ test("screens show what there is when servers leave out all that they may", asyn
   expect(faults).toEqual([]);
 });
 
-test("accounts whose handle is not valid stand nowhere under the placeholder that they share", {
-  timeout: 120_000,
-}, async () => {
+test("accounts whose handle is not valid stand nowhere under the placeholder that they share", async () => {
   const page = await openClient({ account: "marta", path: "/version.json" });
   await page.route("**/xrpc/{app,chat}.bsky.*", async (route) => {
     if (route.request().method() !== "GET") return route.continue();
@@ -119,7 +117,7 @@ test("accounts whose handle is not valid stand nowhere under the placeholder tha
     }
   });
   await page.goto("/settings");
-  await page.locator(".page-visible").waitFor({ timeout: 20_000 });
+  await page.locator(".page-visible").waitFor();
   for (const address of [
     "/",
     "/bookmarks",
@@ -130,7 +128,7 @@ test("accounts whose handle is not valid stand nowhere under the placeholder tha
   ]) {
     await page.evaluate((target) => window.router.go(target), address);
     const shown = page.locator(".page-visible").getByText("Aiko").filter({ visible: true }).first();
-    await shown.waitFor({ timeout: 20_000 });
+    await shown.waitFor();
     expect(await page.locator("body").innerText()).not.toContain("handle.invalid");
   }
 });

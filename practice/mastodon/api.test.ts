@@ -207,9 +207,7 @@ test("a quote shows once its author's server agrees, waits for who reviews them,
   expect((await quote("kenji")).quote?.state).toBe("pending");
   await expect(quote("hal")).rejects.toMatchObject({ statusCode: 422 });
   await expect
-    .poll(async () => (await client("oda").v1.statuses.$select(ofAmara.id).fetch()).quote?.state, {
-      timeout: 5000,
-    })
+    .poll(async () => (await client("oda").v1.statuses.$select(ofAmara.id).fetch()).quote?.state)
     .toBe("accepted");
 });
 

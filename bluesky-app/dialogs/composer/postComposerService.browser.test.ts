@@ -208,5 +208,5 @@ test("a text from another app waits until the thread that comes back with it is 
     kept = { ...sessionStorage };
   }
   await document.querySelector<PostComposer>("post-composer")?.close();
-  await vi.waitFor(() => expect(text()).toContain("A shared link"), { timeout: 5000 });
+  await vi.waitFor(() => expect(text()).toContain("A shared link"));
 });

@@ -348,7 +348,7 @@ describe("two devices of one account and a peer", () => {
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
     const findWraps = () =>
       change === "key" ? home.stored({ "#p": [newKey] }) : next.stored({ kinds: [1059] });
-    await expect.poll(findWraps, { timeout: 15_000 }).toHaveLength(2);
+    await expect.poll(findWraps).toHaveLength(2);
   });
 
   test.each(["a friend", "the account's other device"])(
@@ -374,7 +374,7 @@ describe("two devices of one account and a peer", () => {
       const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
       await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sent");
       await knowing.behave({ refusesConnections: false });
-      await expect.poll(() => next.stored({ kinds: [1059] }), { timeout: 15_000 }).toHaveLength(2);
+      await expect.poll(() => next.stored({ kinds: [1059] })).toHaveLength(2);
     },
   );
 
@@ -388,7 +388,7 @@ describe("two devices of one account and a peer", () => {
     const now = Date.now;
     vi.spyOn(Date, "now").mockImplementation(() => now() + 11_000);
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "for my tablet");
-    await expect.poll(() => next.stored({ kinds: [1059] }), { timeout: 15_000 }).toHaveLength(2);
+    await expect.poll(() => next.stored({ kinds: [1059] })).toHaveLength(2);
   });
 
   test.each(["after a while", "when its user comes back"])(
@@ -413,7 +413,7 @@ describe("two devices of one account and a peer", () => {
       if (moment === "after a while") for (const [end] of timers) Reflect.apply(end, undefined, []);
       else document.dispatchEvent(new Event("visibilitychange"));
       await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "over here");
-      await expect.poll(() => bo.readTexts(ada), { timeout: 15_000 }).toEqual(["over here"]);
+      await expect.poll(() => bo.readTexts(ada)).toEqual(["over here"]);
     },
   );
 

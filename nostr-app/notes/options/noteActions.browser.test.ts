@@ -43,7 +43,7 @@ test.each(["Bookmark", "Mute user privately", "Mute user publicly"])(
       bookmarks: { addBookmark: save, removeBookmark: save },
     });
     void actions.find((action) => action.label === label)?.run?.();
-    await expect.poll(() => loading.mock.calls, { timeout: 10_000 }).toEqual([["Saving..."]]);
+    await expect.poll(() => loading.mock.calls).toEqual([["Saving..."]]);
     answer.resolve();
     await expect.poll(() => dismiss.mock.calls).toEqual([["saving"]]);
   },
