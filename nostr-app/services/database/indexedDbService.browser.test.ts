@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { answerTo } from "../util/answerTo.ts";
 import { Database } from "./database.ts";
 import { createIndexedDbService } from "./indexedDbService.ts";
-import type { DmMessage } from "./records.ts";
+import type { DmMessage, WrittenDraft } from "./records.ts";
 import { StoreName } from "./stores.ts";
 import { DATABASE_VERSION, upgradeDatabase } from "./upgrade.ts";
 
@@ -278,4 +278,23 @@ test("a page that is left has no transaction open, and does its work when its us
   isHeld = false;
   window.dispatchEvent(new Event("pageshow"));
   expect(await Promise.all([writing, reading])).toEqual(["done", 1]);
+});
+
+test("what is written while the page is left needs no database, and is there for the next page", async () => {
+  const name = createName();
+  const database = createIndexedDbService({ name });
+  const draft = { id: "1", text: "Dear", updatedAt: 1 } as WrittenDraft;
+  await database.putPostDraft(draft);
+  const put = vi.spyOn(IDBObjectStore.prototype, "put");
+  window.dispatchEvent(new Event("pagehide"));
+  await Promise.all(
+    ["Dear all", "Dear all!"].map((text) => database.putPostDraft({ ...draft, text, updatedAt: 2 })),
+  );
+  expect(put).not.toHaveBeenCalled();
+  window.dispatchEvent(new Event("pageshow"));
+
+  const nextPage = createIndexedDbService({ name });
+  expect(await nextPage.getAllPostDrafts()).toEqual([{ ...draft, text: "Dear all!", updatedAt: 2 }]);
+  await nextPage.deletePostDraft("1");
+  expect(await database.getPostDraft("1")).toBeUndefined();
 });

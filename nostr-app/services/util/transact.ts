@@ -31,6 +31,9 @@ function endAll(): void {
 }
 globalThis.window?.addEventListener("pagehide", endAll);
 
+/** From its last moment on, until its user comes back. */
+export const isPageLeft = (): boolean => comingBack !== undefined;
+
 /** Lets the transaction end when the page is left. The answer tells whether that has happened. */
 function endWithPage(transaction: IDBTransaction): () => boolean {
   running.add(transaction);
