@@ -63,3 +63,16 @@ it("has no transaction open while the page is left, and reads on when its user c
   dispatchEvent(new Event("pageshow"));
   expect(await reading).toBe(1);
 });
+
+it("keeps for the next page what is written while this one is left, though the database takes nothing more", async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, "put").mockReturnValue({} as IDBRequest<IDBValidKey>);
+  const writing = [db.drafts.set("a", { status: "Hello" })];
+  dispatchEvent(new Event("pagehide"));
+  for (const status of ["Dear all", "Dear all!"]) writing.push(db.drafts.set("b", { status }));
+  await Promise.all(writing);
+  put.mockRestore();
+  dispatchEvent(new Event("pageshow"));
+  expect(await db.drafts.getMany(["a", "b"])).toEqual([{ status: "Hello" }, { status: "Dear all!" }]);
+  await db.drafts.del("a");
+  expect(await db.drafts.keys()).toEqual(["b"]);
+});

@@ -1,6 +1,7 @@
 import { clear, createStore, delMany, get, getMany, keys, promisifyRequest, type UseStore } from "idb-keyval";
 import { toPlain } from "../util/toPlain.ts";
 import { endWithPage } from "./endWithPage.ts";
+import { withLastWords } from "./lastWords.ts";
 
 /** A silent database must not keep anybody waiting. */
 const TIMEOUT_MS = 10_000;
@@ -57,7 +58,7 @@ function answerInTime<Result>(answer: Promise<Result>): Promise<Result> {
 
 /** What is too large for `store`. The keys begin with the key of their account. */
 export const db = {
-  drafts: createKeyValueStore("drafts-db", "drafts-store"),
+  drafts: withLastWords(createKeyValueStore("drafts-db", "drafts-store"), "lastDrafts"),
   draftFiles: createKeyValueStore("draft-files-db", "draft-files-store"),
   catchup: createKeyValueStore("catchup-db", "catchup-store"),
   yearInPosts: createKeyValueStore("year-in-posts-db", "year-in-posts-store"),

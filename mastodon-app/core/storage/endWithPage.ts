@@ -28,6 +28,9 @@ function endAll(): void {
 }
 globalThis.window?.addEventListener("pagehide", endAll);
 
+/** From its last moment on, until its user comes back. */
+export const isPageLeft = (): boolean => comingBack !== undefined;
+
 /** The same store. What is cut off because the page is left is done again when its user comes back. */
 export function endWithPage(store: UseStore): UseStore {
   return async (mode, work) => {

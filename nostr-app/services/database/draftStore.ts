@@ -17,7 +17,7 @@ function readLastWords(): PostDraft[] {
   }
 }
 
-/** Safari writes nothing into the database any more while a page is being left. */
+/** Safari writes nothing into the database any more once a page is being left. */
 function keepLastWords(draft: PostDraft): boolean {
   try {
     const others = readLastWords().filter(({ id }) => id !== draft.id);
@@ -40,11 +40,19 @@ export function createDraftStore(database: Database) {
     findBrowserStorage()?.removeItem(LAST_WORDS_KEY);
   }
 
+  async function put(draft: PostDraft): Promise<void> {
+    await takeIn();
+    await database.put(StoreName.POST_DRAFTS, draft);
+  }
+
+  const underWay = new Set<PostDraft>();
+  globalThis.window?.addEventListener("pagehide", () => underWay.forEach(keepLastWords));
+
   return {
     async putPostDraft(draft: PostDraft): Promise<void> {
       if (isPageLeft() && keepLastWords(draft)) return;
-      await takeIn();
-      await database.put(StoreName.POST_DRAFTS, draft);
+      underWay.add(draft);
+      await put(draft).finally(() => underWay.delete(draft));
     },
     async deletePostDraft(id: string): Promise<void> {
       await takeIn();

@@ -280,21 +280,22 @@ test("a page that is left has no transaction open, and does its work when its us
   expect(await Promise.all([writing, reading])).toEqual(["done", 1]);
 });
 
-test("what is written while the page is left needs no database, and is there for the next page", async () => {
+test("what is written while the page is left is there for the next page, though the database takes nothing more", async () => {
   const name = createName();
   const database = createIndexedDbService({ name });
-  const draft = { id: "1", text: "Dear", updatedAt: 1 } as WrittenDraft;
-  await database.putPostDraft(draft);
-  const put = vi.spyOn(IDBObjectStore.prototype, "put");
+  await database.getAllPostDrafts();
+  const put = vi.spyOn(IDBObjectStore.prototype, "put").mockReturnValue({} as IDBRequest<IDBValidKey>);
+  const begun = { id: "1", text: "Hello" } as WrittenDraft;
+  const draft = { id: "2", text: "Dear" } as WrittenDraft;
+  const writing = [database.putPostDraft(begun)];
   window.dispatchEvent(new Event("pagehide"));
-  await Promise.all(
-    ["Dear all", "Dear all!"].map((text) => database.putPostDraft({ ...draft, text, updatedAt: 2 })),
-  );
-  expect(put).not.toHaveBeenCalled();
+  for (const text of ["Dear all", "Dear all!"]) writing.push(database.putPostDraft({ ...draft, text }));
+  await Promise.all(writing);
+  put.mockRestore();
   window.dispatchEvent(new Event("pageshow"));
 
   const nextPage = createIndexedDbService({ name });
-  expect(await nextPage.getAllPostDrafts()).toEqual([{ ...draft, text: "Dear all!", updatedAt: 2 }]);
+  expect(await nextPage.getAllPostDrafts()).toEqual([begun, { ...draft, text: "Dear all!" }]);
   await nextPage.deletePostDraft("1");
   expect(await database.getPostDraft("1")).toBeUndefined();
 });
