@@ -14,7 +14,6 @@ import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { keepTry, readTry, useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
-import { isRecord } from "../../core/util/isRecord.ts";
 import "./collections.css";
 
 export type Collection = mastodon.v1.Collection;
@@ -33,13 +32,13 @@ function getLanguageLabel([code, english, native]: readonly [string, string, str
   return shown === native ? shown : `${native} - ${shown}`;
 }
 
-/** A first try whose answer was lost: a collection of that name that nobody is in. */
-async function findFirstTry(name: string): Promise<Collection | undefined> {
+/** A first try whose answer was lost: a collection of such a name that nobody is in. */
+async function findFirstTry(names: readonly unknown[]): Promise<Collection | undefined> {
   const id = getCurrentAccountID();
-  if (!id) return undefined;
+  if (!id || names.length === 0) return undefined;
   const { collections } = await clientApi().masto.v1.accounts.$select(id).collections.list({ limit: 80 });
   return (collections as Collection[]).find(
-    (one) => one.name === name && !one.itemCount && !one.items?.length,
+    (one) => names.includes(one.name) && !one.itemCount && !one.items?.length,
   );
 }
 
@@ -69,6 +68,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
   const isLoading = state === "loading";
   const keptName = `collection ${collection?.id}`;
   const form = useKeptTexts(keptName);
+  const triedNames = useRef<readonly unknown[]>(readTry(keptName, Array.isArray) ?? []);
   const { collections } = clientApi().masto.v1;
   const firstField = useRef<HTMLInputElement>(null);
   useEffect(() => firstField.current?.focus(), []);
@@ -90,11 +90,10 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
         sensitive: data.get("sensitive") === "on",
         discoverable: data.get("visibility") === "public",
       };
-      let isRepeated = state === "error" || readTry(keptName, isRecord) !== null;
       const answer = await writeForCertain(async () => {
-        const existing = collection ?? (isRepeated ? await findFirstTry(name) : undefined);
-        isRepeated = true;
-        keepTry(form, keptName, { name });
+        const existing = collection ?? (await findFirstTry(triedNames.current));
+        triedNames.current = [...triedNames.current, name];
+        keepTry(form, keptName, triedNames.current);
         return existing
           ? collections.$select(existing.id).update(findChanges(existing, wanted))
           : collections.create({

@@ -88,6 +88,7 @@ test.each([
   await expect.poll(() => made).toHaveLength(1);
   endPage();
   open();
+  await userEvent.fill(find("input[type=text]"), "Ships");
   await act(async () => find("button[type=submit]").click());
   const listWrites = () => requests.filter(({ method }) => method !== "GET").map(({ url }) => url.pathname);
   await expect.poll(listWrites).toEqual([expect.stringMatching(/s$/), expect.stringMatching(/s\/9$/)]);
