@@ -157,9 +157,13 @@ test("a post written without a connection waits until the user sends it again", 
   const text = createText("Written in the tunnel");
   await getEditor(page).fill(text);
   await press(page, "Post");
+  const notice = page.getByText('It waits until you press "Retry".');
+  await notice.waitFor();
+  await page.context().setOffline(false);
+  await page.reload();
+  await notice.waitFor();
   await page.getByRole("button", { name: "Open drafts" }).click();
   await page.getByRole("dialog").getByText(text).waitFor();
-  await page.context().setOffline(false);
   await press(page, "Retry");
   await page.getByText("Post successful").waitFor();
   expect(await findNotes(text)).toHaveLength(1);

@@ -1,11 +1,8 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
-import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
-import { toast } from "../../providers/toast.ts";
-import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { type DraftBox, DraftBoxContext } from "./DraftBoxContext.ts";
-import type { PublishingRun } from "./outbox.ts";
 import { postDraftService } from "./postDraftService.ts";
+import { hideFailures, showFailures, showRun } from "./publishingToasts.ts";
 
 /** The box has gone from the screen by then. */
 const FOLLOW_UP_DELAY_MS = 200;
@@ -46,53 +43,6 @@ function createActions(
   };
 }
 
-type ToastId = ReturnType<typeof toast.loading>;
-
-/** What says that a post has failed, by the post: it tells of the next attempt, too. */
-const failureToasts = new Map<string, ToastId>();
-/** Takes the failure from a toast. */
-const PLAIN = { description: undefined, duration: undefined, closeButton: undefined, action: undefined };
-
-/** Relays may show a post later that they have not answered for. */
-function awaitLateSuccess(id: string, toastId: ToastId): void {
-  const stop = postDraftService.listen(() => {
-    if (postDraftService.get(id)) return;
-    stop();
-    failureToasts.delete(id);
-    if (postDraftService.isSent(id))
-      toast.success(lookupMessage("Post successful"), { ...PLAIN, id: toastId });
-  });
-}
-
-/** Goes with a post from the press of the button to the relays. */
-async function showRun(
-  { id, promise }: PublishingRun,
-  openDraftBox: DraftBox["openDraftBox"],
-): Promise<void> {
-  const toastId = toast.loading(lookupMessage("Sending..."), { ...PLAIN, id: failureToasts.get(id) });
-  try {
-    await promise;
-    toast.success(lookupMessage("Post successful"), { ...PLAIN, id: toastId });
-  } catch (error) {
-    // A post that could not even be signed is still a draft, and says nowhere else what was wrong.
-    const isUnsigned = postDraftService.get(id)?.status !== "failed";
-    toast.error(lookupMessage("Failed to post"), {
-      id: toastId,
-      description: isUnsigned
-        ? getErrorMessages(error).join("\n")
-        : lookupMessage('It waits until you press "Retry".'),
-      duration: Number.POSITIVE_INFINITY,
-      closeButton: true,
-      action: {
-        label: lookupMessage("Open drafts"),
-        onClick: () => openDraftBox(postDraftService.get(id)?.status === "draft" ? "draft" : "failed"),
-      },
-    });
-    failureToasts.set(id, toastId);
-    awaitLateSuccess(id, toastId);
-  }
-}
-
 /** The box of drafts and failed posts, and what tells how each post fares. */
 export function DraftBoxProvider({ children }: { children: ReactNode }) {
   const { pubkey } = useNostr();
@@ -105,10 +55,27 @@ export function DraftBoxProvider({ children }: { children: ReactNode }) {
   const [actions] = useState(() => createActions((changes) => setShown((all) => ({ ...all, ...changes }))));
 
   useEffect(() => actions.dispose, [actions]);
-  useEffect(() => postDraftService.listenRuns((run) => showRun(run, actions.openDraftBox)), [actions]);
   useEffect(() => {
-    if (pubkey) void postDraftService.resumePending(pubkey);
-  }, [pubkey]);
+    return postDraftService.listenRuns((run) => {
+      if (!run.isSilent) void showRun(run, actions.openDraftBox);
+    });
+  }, [actions]);
+  useEffect(() => {
+    if (!pubkey) return;
+    let isLoggedIn = true;
+    const tellFailures = () => {
+      if (isLoggedIn) showFailures(pubkey, actions.openDraftBox);
+    };
+    const stopListening = postDraftService.listenRuns(({ isSilent, promise }) => {
+      if (isSilent) promise.catch(tellFailures);
+    });
+    void postDraftService.resumePending(pubkey).then(tellFailures);
+    return () => {
+      isLoggedIn = false;
+      stopListening();
+      hideFailures(pubkey);
+    };
+  }, [pubkey, actions]);
 
   const box = useMemo(() => ({ ...shown, ...actions }), [shown, actions]);
   return <DraftBoxContext value={box}>{children}</DraftBoxContext>;

@@ -35,6 +35,8 @@ export interface PublishingRun {
   id: string;
   /** Fails when the post does. */
   promise: Promise<void>;
+  /** Nobody has asked for this attempt. */
+  isSilent: boolean;
 }
 
 export interface OutboxDeps {
@@ -193,7 +195,7 @@ export function createOutbox({ entries, sentPosts, client, threads }: OutboxDeps
     const run = promise.then(end, end);
     runs.set(id, run);
     entries.announce(id);
-    if (!isSilent) for (const listener of runListeners) listener({ id, promise });
+    for (const listener of runListeners) listener({ id, promise, isSilent });
     return run;
   }
 
@@ -233,7 +235,7 @@ export function createOutbox({ entries, sentPosts, client, threads }: OutboxDeps
     async retry(id: string): Promise<void> {
       const entry = entries.get(id);
       if (entry?.status !== "failed" || runs.has(id) || entries.isAwaited(id)) return;
-      const { error, failedAt, ...pending } = entry;
+      const { error, failedAt, isFailureKnown, ...pending } = entry;
       await entries.keepAnyway({ ...pending, status: "pending", updatedAt: Date.now() });
       void startPublish(id);
     },

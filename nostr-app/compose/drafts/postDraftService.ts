@@ -152,6 +152,12 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       else await entries.remove(id);
     },
 
+    /** The user has closed what says that the post has failed. */
+    async setFailureKnown(id: string): Promise<void> {
+      const entry = entries.get(id);
+      if (entry?.status === "failed") await entries.keepAnyway({ ...entry, isFailureKnown: true });
+    },
+
     async delete(id: string): Promise<void> {
       if (!isBusy(id)) await entries.remove(id);
     },

@@ -137,6 +137,8 @@ export interface SignedPost extends PostEntry {
   /** Why it failed, a line for each reason. */
   error?: string | undefined;
   failedAt?: number | undefined;
+  /** The user has closed what says so. */
+  isFailureKnown?: boolean | undefined;
   /** A relay may have it all the same: its answer got lost, or too few others took it. */
   mayBeOut?: boolean | undefined;
 }
