@@ -7,7 +7,7 @@ import { guardAccount } from "./guardAccount.ts";
 
 interface OwnListChange extends Pick<OwnEventChange<void>, "kind" | "patienceMs" | "confirmsFirst"> {
   /** Gives the list's new tags, or nothing when it is as wanted. */
-  change: (tags: string[][], isThere: boolean) => string[][] | undefined;
+  change: (tags: string[][], isThere: boolean) => string[][] | undefined | Promise<string[][] | undefined>;
   createDraft: (tags: string[][], content: string) => DraftEvent;
   /** Stores and shows the newest list, whether it was changed here or was as wanted already. */
   update: (event: NostrEvent) => Promise<void>;
@@ -25,7 +25,7 @@ export async function changeOwnList(
     pubkey,
     async change(event) {
       checkAccount();
-      const tags = change(event?.tags ?? [], event !== null);
+      const tags = await change(event?.tags ?? [], event !== null);
       if (tags) return createDraft(tags, event?.content ?? "");
       // Another device has done it already, or an answer was lost, and this one doesn't show it yet.
       if (event) await update(event);

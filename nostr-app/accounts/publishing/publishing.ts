@@ -11,6 +11,7 @@ import { isProtectedEvent } from "../../services/events/tags.ts";
 import { formatPubkey } from "../../services/events/userIds.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
+import { confirmLate } from "../../services/util/confirmLate.ts";
 import { accountServices } from "../accountServices.ts";
 import { readEncryptionKeypair } from "../encryptionKeypair.ts";
 import { type Author, createSignDrafts } from "./signDrafts.ts";
@@ -56,7 +57,7 @@ export function createPublishing(deps: PublishingDeps): Publishing {
       "You are about to publish an event signed by [{{eventAuthorName}}]. You are currently logged in as [{{currentUsername}}]. Are you sure?",
       { eventAuthorName, currentUsername },
     );
-    if (!window.confirm(question)) throw new Error(lookupMessage("Cancelled"));
+    if (!(await confirmLate(question))) throw new Error(lookupMessage("Cancelled"));
   }
 
   const getEncryptionKeypair = () => readEncryptionKeypair(storage, getCurrent().account?.pubkey);

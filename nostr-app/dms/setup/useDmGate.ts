@@ -158,7 +158,8 @@ export function useDmGate() {
           if (!encryptionKeyService.hasEncryptionKey(pubkey)) {
             // Nothing has failed: the button waits for whoever wants one.
             if (!isSure && !isPressed) return;
-            if (!isSure) confirmLoss(AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT);
+            if (!isSure) await confirmLoss(AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT);
+            if (!step()) return;
             encryptionKeyService.generateEncryptionKey(pubkey);
           }
           await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);

@@ -3,6 +3,7 @@ import { type ReactNode, useMemo } from "react";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { createFollowListDraftEvent } from "../../services/events/listDrafts.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
+import { confirmLate } from "../../services/util/confirmLate.ts";
 import { FollowListContext } from "../contexts/FollowListContext.ts";
 import { useNostr } from "../contexts/NostrContext.ts";
 import { useLatest } from "../hooks/useLatest.ts";
@@ -12,7 +13,7 @@ import { showFailure } from "../showFailure.ts";
 /** A follow that comes late is better than a list of hundreds that is lost. */
 const PATIENCE_MS = 8000;
 
-type Change = (tags: string[][], isThere: boolean) => string[][] | undefined;
+type Change = (tags: string[][], isThere: boolean) => Promise<string[][] | undefined>;
 
 const isFollowOf =
   (pubkey: string) =>
@@ -21,15 +22,15 @@ const isFollowOf =
 
 const addPubkey =
   (pubkey: string): Change =>
-  (tags, isThere) => {
+  async (tags, isThere) => {
     if (tags.some(isFollowOf(pubkey))) return undefined;
-    if (!isThere && !window.confirm(lookupMessage("FollowListNotFoundConfirmation"))) return undefined;
+    if (!isThere && !(await confirmLate(lookupMessage("FollowListNotFoundConfirmation")))) return undefined;
     return [...tags, ["p", pubkey]];
   };
 
 const removePubkey =
   (pubkey: string): Change =>
-  (tags) => {
+  async (tags) => {
     const isThis = isFollowOf(pubkey);
     return tags.some(isThis) ? tags.filter((tag) => !isThis(tag)) : undefined;
   };

@@ -2,6 +2,7 @@ import { Mutelist } from "nostr-tools/kinds";
 import { type ReactNode, useMemo, useState } from "react";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { createMuteListDraftEvent } from "../../services/events/listDrafts.ts";
+import { confirmLate } from "../../services/util/confirmLate.ts";
 import { type MuteList, MuteListContext } from "../contexts/MuteListContext.ts";
 import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
 import { useLatest } from "../hooks/useLatest.ts";
@@ -24,8 +25,8 @@ function createMuteList({ updateMuteListEvent }: NostrValue): PeopleList {
     tag: "MuteList",
     createDraft: createMuteListDraftEvent,
     update: (event, privateTags = []) => updateMuteListEvent(event, privateTags),
-    confirmFirst() {
-      if (window.confirm(lookupMessage("MuteListNotFoundConfirmation"))) return;
+    async confirmFirst() {
+      if (await confirmLate(lookupMessage("MuteListNotFoundConfirmation"))) return;
       throw new Error(lookupMessage("Mute list not found"));
     },
   };

@@ -29,7 +29,7 @@ export interface PeopleList {
   /** Public changes go on when the private part can't be read: it stays as it is then. */
   allowsUnreadablePart?: boolean;
   /** Asked before a first list is made; fails when the user doesn't want one. */
-  confirmFirst?: () => void;
+  confirmFirst?: () => Promise<void>;
   /** The user knows nothing of the change. */
   isUnattended?: boolean;
 }
@@ -114,7 +114,7 @@ export async function changePeopleList(
         if (event) await list.update(event, privateTags);
         return undefined;
       }
-      if (!event) list.confirmFirst?.();
+      if (!event) await list.confirmFirst?.();
       checkAccount();
       newPrivateTags = privateTags && changed.privateTags;
       const isKept = newPrivateTags === privateTags;

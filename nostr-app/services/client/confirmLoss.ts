@@ -11,6 +11,7 @@ import {
 } from "nostr-tools/kinds";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
+import { confirmLate } from "../util/confirmLate.ts";
 
 /** What the user knows them by. */
 const NAMES: Record<number, string> = {
@@ -31,8 +32,8 @@ const NAMES: Record<number, string> = {
 };
 
 /** Asks before a list of which a silent relay may have more is replaced. Fails when the user would rather not. */
-export function confirmLoss(kind: number): void {
+export async function confirmLoss(kind: number): Promise<void> {
   const name = lookupMessage(NAMES[kind] ?? "");
-  if (window.confirm(lookupMessage("UnansweredListConfirmation", { name }))) return;
+  if (await confirmLate(lookupMessage("UnansweredListConfirmation", { name }))) return;
   throw new Error(lookupMessage("Cancelled"));
 }

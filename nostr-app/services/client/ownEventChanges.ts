@@ -148,7 +148,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
         if (!isSure && isUnattended) return undefined;
         const draft = await change(event);
         if (!draft) return undefined;
-        if (!isSure && (event || !confirmsFirst)) confirmLoss(key.kind);
+        if (!isSure && (event || !confirmsFirst)) await confirmLoss(key.kind);
         // Relays drop a version that is not newer than theirs, and another device's clock may run ahead.
         return save({ ...draft, created_at: Math.max(draft.created_at, event ? event.created_at + 1 : 0) });
       });

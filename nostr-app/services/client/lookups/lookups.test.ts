@@ -408,6 +408,7 @@ describe("changing an own list", () => {
     test.each([true, false])("asks before anything is replaced (%s)", async (isWanted) => {
       const confirm = vi.fn((_question: string) => isWanted);
       vi.stubGlobal("window", { confirm });
+      vi.stubGlobal("document", { activeElement: null });
       const { last, changing } = await begin();
       last().giveUp();
       const outcome = await peek(changing);
