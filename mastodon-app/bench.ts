@@ -1,5 +1,4 @@
-import type { Page, Request } from "playwright-core";
-import { resolveLocalhostNames } from "../practice/shared/localhostNames.ts";
+import type { Request } from "playwright-core";
 import {
   type Bench,
   type Measure,
@@ -10,56 +9,18 @@ import {
   scrollThrough,
 } from "../tools/bench/bench.ts";
 import { measureLongCatchup } from "./bench/longCatchup.ts";
+import { fillTimeline, measureLongTimeline } from "./bench/longTimeline.ts";
 import { measureLongYear } from "./bench/longYear.ts";
 
 const POST_COUNT = 1000;
-const PAGE_SIZE = 20;
 const POST = "#home-page .timeline-item .status";
 const FRAMES = 700;
 const SCREENS = ["/notifications", "/mentions", "/b", "/f", "/l", "/fh", "/p/l", "/trending", "/search", "/"];
 
-interface TimelinePost {
-  id: string;
-  reblog: object | null;
-  in_reply_to_id: string | null;
-}
-
-/** Answers the home timeline with the real posts over and over, each under an id of its own, a page at a time. */
-async function fillTimeline(page: Page): Promise<void> {
-  resolveLocalhostNames();
-  let plain: TimelinePost[] = [];
-  let given = 0;
-  await page.route("**/api/v1/timelines/home*", async (route) => {
-    const url = new URL(route.request().url());
-    if (url.searchParams.has("since_id") || url.searchParams.has("min_id"))
-      return route.fulfill({ json: [] });
-    if (plain.length === 0) {
-      const headers = { authorization: (await route.request().headerValue("authorization")) ?? "" };
-      const all: TimelinePost[] = await (await fetch(url, { headers })).json();
-      plain = all.filter(({ reblog, in_reply_to_id }) => !reblog && !in_reply_to_id);
-    }
-    if (!url.searchParams.has("max_id")) given = 0;
-    const json = Array.from({ length: Math.min(PAGE_SIZE, POST_COUNT - given) }, (_, index) => ({
-      ...plain[(given + index) % plain.length],
-      id: String(9_000_000 - given - index),
-    }));
-    given += json.length;
-    const next = `${url.origin}${url.pathname}?max_id=${json.at(-1)?.id}`;
-    return route.fulfill({
-      json,
-      headers: {
-        "access-control-allow-origin": "*",
-        "access-control-expose-headers": "Link",
-        ...(given < POST_COUNT && { link: `<${next}>; rel="next"` }),
-      },
-    });
-  });
-}
-
 async function measureScrolling({ openContext }: Bench): Promise<Measure> {
   const context = await openContext();
   const page = await context.newPage();
-  await fillTimeline(page);
+  await fillTimeline(page, POST_COUNT);
   await page.goto("/");
   await page.waitForSelector(POST);
   const options = { frameCount: FRAMES, quickShare: 0.99 };
@@ -144,6 +105,7 @@ export const measurements: Measurement[] = [
   { name: "the first post", take: (bench) => measureFirstPost(bench, firstPost) },
   { name: "visits on a slow line", take: (bench) => measureSlowVisits(bench, firstPost) },
   { name: "frames while scrolling", take: measureScrolling },
+  { name: "a long timeline", take: measureLongTimeline },
   { name: "ten columns", take: measureColumns },
   { name: "memory after many screens", take: measureScreens },
   { name: "a long catch-up", take: measureLongCatchup },

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from "preact";
-import { useContext, useEffect, useRef, useState } from "preact/hooks";
+import { memo } from "preact/compat";
+import { useContext, useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
@@ -14,9 +15,10 @@ import { FailedReload } from "../lists/FailedReload.tsx";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import type { FetchedPage, PagedListState } from "../lists/PagedList.ts";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
-import { getEntryKey, type TimelineEntry } from "./grouping.ts";
+import type { TimelineEntry } from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { ItemNavigation } from "./lateParts.ts";
+import { getRowKey, RowBlocks } from "./RowBlocks.ts";
 import { SkeletonRows } from "./SkeletonRows.tsx";
 import { useHeldPlace } from "./scrollAnchor.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
@@ -224,6 +226,33 @@ interface TimelineEntriesProps extends TimelineProps {
   onRetryReload: (event?: MouseEvent) => void;
 }
 
+type TimelineBlockProps = Pick<TimelineEntriesProps, "entries" | "instance" | "mediaFirst"> & TimelineProps;
+
+/** Drawn anew only for other entries: they follow their posts by themselves. */
+const TimelineBlock = memo(
+  ({ entries, view, ...props }: TimelineBlockProps) => (
+    <ul class={`timeline${view ? ` timeline-${view}` : ""}`}>
+      {entries.map((entry) => (
+        <TimelineItem
+          key={getRowKey(entry)}
+          status={entry}
+          instance={props.instance}
+          useItemID={props.useItemID}
+          filterContext={props.filterContext}
+          showFollowedTags={props.showFollowedTags}
+          showReplyParent={props.showReplyParent}
+          view={view}
+          mediaFirst={props.mediaFirst}
+        />
+      ))}
+    </ul>
+  ),
+  (before, after) =>
+    before.instance === after.instance &&
+    before.entries.length === after.entries.length &&
+    before.entries.every((entry, index) => entry === after.entries[index]),
+);
+
 const describeLack = (instance: string): string =>
   instance === clientApi().instance ? t("Your server can't do this.") : "";
 
@@ -233,6 +262,12 @@ function TimelineEntries(props: TimelineEntriesProps) {
   const { phase, hasMore } = state;
   const sharesFrames = useContext(SharesFrames);
   const drawnCount = useDrawnCount(entries.length, STEP, entries.length || (sharesFrames ? 0 : FIRST));
+  const [rowBlocks] = useState(() => new RowBlocks());
+  const blocks = useMemo(() => {
+    const drawn = entries.slice(0, drawnCount);
+    // Pictures fill the width, so their rows can't end with a block.
+    return view === "media" ? [{ id: 0, entries: drawn }] : rowBlocks.arrange(drawn);
+  }, [entries, drawnCount, view]);
   const [hasWaited, setHasWaited] = useState(false);
   useEffect(() => setHasWaited(true), []);
 
@@ -257,22 +292,14 @@ function TimelineEntries(props: TimelineEntriesProps) {
   return (
     <>
       {state.isOutdated && <FailedReload text={props.errorText} onRetry={props.onRetryReload} />}
-      <ul class={`timeline${view ? ` timeline-${view}` : ""}`}>
-        {entries.slice(0, drawnCount).map((entry) => (
-          <TimelineItem
-            key={`${getEntryKey(entry)}${"_pinned" in entry && entry._pinned ? " pinned" : ""}`}
-            status={entry}
-            instance={props.instance}
-            useItemID={props.useItemID}
-            filterContext={props.filterContext}
-            showFollowedTags={props.showFollowedTags}
-            showReplyParent={props.showReplyParent}
-            view={view}
-            mediaFirst={props.mediaFirst}
-          />
-        ))}
-        {phase === "loading" && hasMore && view !== "media" && <SkeletonRows count={2} />}
-      </ul>
+      {blocks.map(({ id, entries: shown }) => (
+        <TimelineBlock key={id} {...props} entries={shown} />
+      ))}
+      {phase === "loading" && hasMore && view !== "media" && (
+        <ul class="timeline">
+          <SkeletonRows count={2} />
+        </ul>
+      )}
       {isSettled && hasMore && drawnCount === entries.length && more}
       {isSettled && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
       {failure}
