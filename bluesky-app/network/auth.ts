@@ -125,7 +125,7 @@ export class Auth {
     if (isCurrent && next) await this.provider.switchToAccount?.(next.did);
     await this.provider.removeAccount(did);
     // Not before: other tabs keep what they hold for an account that is signed in.
-    forgetUnsentOf(did);
+    await forgetUnsentOf(did);
     if (!isCurrent) return;
     return next ? reloadPage() : redirectTo(linkToLogin());
   }

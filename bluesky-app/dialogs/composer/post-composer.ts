@@ -18,9 +18,9 @@ import "./gif-picker-dialog.ts";
 import { Closing } from "./post-composer/closing.ts";
 import type { Composer } from "./post-composer/composer.ts";
 import { Composition } from "./post-composer/composition.ts";
-import { DraftRestoring } from "./post-composer/draftRestoring.ts";
+import { ADD_FILES_AGAIN, DraftRestoring } from "./post-composer/draftRestoring.ts";
 import { DraftSaving } from "./post-composer/draftSaving.ts";
-import { fromKeptPost, type KeptThread, keepThread } from "./post-composer/keptThread.ts";
+import { dropKeptFiles, fromKeptPost, type KeptThread, keepThread } from "./post-composer/keptThread.ts";
 import { composerTemplate } from "./post-composer/layout.ts";
 import { LinkEmbeds } from "./post-composer/linkEmbeds.ts";
 import { ComposerMedia } from "./post-composer/media.ts";
@@ -79,6 +79,7 @@ export class PostComposer extends SheetElement implements Composer {
     this.#stopListening();
     this.sending.dispose();
     this.composition.dispose();
+    if (this.#isClosing) dropKeptFiles(this.composition);
   }
 
   // Opening and closing
@@ -173,7 +174,7 @@ export class PostComposer extends SheetElement implements Composer {
 
   /** Goes on with what stood here when an earlier page was ended. */
   takeBack({ posts, hadFiles, draft, unconfirmedDrafts = [], gates, tries }: KeptThread): void {
-    if (hadFiles) showToast("Please add your pictures and videos again", { style: "warning" });
+    if (hadFiles) showToast(ADD_FILES_AGAIN, { style: "warning" });
     if (gates) this.composition.gates = gates;
     this.composition.form = { tries };
     if (draft) this.composition.markSaved(draft.id, draft.draft);

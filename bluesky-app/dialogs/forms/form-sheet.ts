@@ -5,11 +5,14 @@ import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import {
   classnames,
+  dropUnsentFile,
   getByteLength,
   graphemeCount,
   keepUnsent,
+  keepUnsentFile,
   readFileAsDataUrl,
   readUnsent,
+  readUnsentFile,
   showStandIn,
 } from "../../core/utils.ts";
 import { explainWayOut } from "../../network/api.ts";
@@ -48,6 +51,12 @@ interface TextField {
   onInput: (value: string) => void;
 }
 
+/** Without a path when the device has no room for the new picture. */
+interface KeptPicture {
+  isRemoved: boolean;
+  path?: string;
+}
+
 /**
  * A sheet with texts and pictures that are saved together. It writes nothing itself: its opener gets what was
  * entered in an event and answers through one of two callbacks. Until then nothing that was entered goes away
@@ -64,6 +73,10 @@ export abstract class FormSheet extends AskingSheet {
   #error: string | null = null;
   #cropping: { picture: FormPicture; source: string } | null = null;
   #pictureToPick: FormPicture | null = null;
+  /** As they were last drawn */
+  readonly #pictures = new Set<FormPicture>();
+  /** Settles once they are as an earlier page has left them. */
+  #broughtPictures: Promise<unknown> = Promise.resolve();
   /** As they were last drawn, by id */
   readonly #fields = new Map<string, TextField>();
   /** What the fields held before anything was typed, by id */
@@ -104,7 +117,7 @@ export abstract class FormSheet extends AskingSheet {
     this.#error = null;
     this.#cropping = null;
     if (this.isConnected) this.draw();
-    if (this.isMeantOpen) this.#takeBackTexts();
+    if (this.isMeantOpen) this.#takeBack();
   }
 
   override open(): void {
@@ -112,16 +125,16 @@ export abstract class FormSheet extends AskingSheet {
     super.open();
     if (!isFirst) return;
     resetScrollOnBlur(this.dialog, this.#body);
-    this.#takeBackTexts();
-    this.addEventListener(this.closingEvent, () => this.#forgetTexts(), { once: true });
+    this.#takeBack();
+    this.addEventListener(this.closingEvent, () => this.#forget(), { once: true });
   }
 
   #getKeptName(fieldId: string): `field/${string}` {
     return `field/${fieldId}/${this.subject}`;
   }
 
-  /** What was typed when a phone ended the page is typed again. */
-  #takeBackTexts(): void {
+  /** What was typed when a phone ended the page is typed again, and what was chosen chosen. */
+  #takeBack(): void {
     for (const control of this.dialog.querySelectorAll<HTMLInputElement>(".text-field")) {
       this.#startTexts.set(control.id, control.value);
       const kept = readUnsent<string>(this.#getKeptName(control.id));
@@ -129,10 +142,49 @@ export abstract class FormSheet extends AskingSheet {
       control.value = kept;
       control.dispatchEvent(new InputEvent("input"));
     }
+    this.#broughtPictures = Promise.all([...this.#pictures].map((picture) => this.#takeBackPicture(picture)));
   }
 
-  #forgetTexts(): void {
+  #forget(): void {
     for (const { id } of this.dialog.querySelectorAll(".text-field")) keepUnsent(this.#getKeptName(id), null);
+    for (const picture of this.#pictures) this.#forgetPicture(picture);
+  }
+
+  #getPictureName({ name }: FormPicture): `field/${string}` {
+    return this.#getKeptName(`${this.localName}-${name}`);
+  }
+
+  #forgetPicture(picture: FormPicture): void {
+    const { path } = readUnsent<KeptPicture>(this.#getPictureName(picture)) ?? {};
+    if (path) void dropUnsentFile(path);
+    keepUnsent(this.#getPictureName(picture), null);
+  }
+
+  async #keepPicture(picture: FormPicture): Promise<void> {
+    const { framed, isRemoved } = picture;
+    this.#forgetPicture(picture);
+    keepUnsent(this.#getPictureName(picture), { isRemoved });
+    if (!framed) return;
+    try {
+      const path = await keepUnsentFile(framed);
+      if (this.isMeantOpen && picture.framed === framed)
+        keepUnsent(this.#getPictureName(picture), { isRemoved, path });
+      else await dropUnsentFile(path);
+    } catch (error) {
+      console.warn("The picture could not be kept for the next page", error);
+    }
+  }
+
+  async #takeBackPicture(picture: FormPicture): Promise<void> {
+    const kept = readUnsent<KeptPicture>(this.#getPictureName(picture));
+    if (!kept) return;
+    const { isRemoved, path } = kept;
+    const framed = path && (await readUnsentFile<string>(path).catch(() => null));
+    if (!this.isMeantOpen || picture.hasChanged) return;
+    picture.isRemoved = isRemoved;
+    picture.framed = framed || null;
+    if (!picture.hasChanged) this.#error = `Please choose your ${picture.name.toLowerCase()} again.`;
+    this.draw();
   }
 
   protected get discardQuestion() {
@@ -264,6 +316,7 @@ export abstract class FormSheet extends AskingSheet {
 
   /** The picture is a large target for the pointer; its button is there for the keyboard. */
   protected pictureTemplate(picture: FormPicture): TemplateResult {
+    this.#pictures.add(picture);
     const { name, shownUrl, fallbackUrl } = picture;
     const kind = name.toLowerCase();
     const showFallback = (event: Event) => {
@@ -310,6 +363,7 @@ export abstract class FormSheet extends AskingSheet {
       onClick: () => {
         picture.framed = null;
         picture.isRemoved = true;
+        void this.#keepPicture(picture);
         this.draw();
       },
     };
@@ -357,6 +411,7 @@ export abstract class FormSheet extends AskingSheet {
     const { picture } = this.#cropping;
     picture.framed = framed;
     picture.isRemoved = false;
+    void this.#keepPicture(picture);
     this.#crop(null);
   }
 
@@ -365,6 +420,7 @@ export abstract class FormSheet extends AskingSheet {
     this.isSaving = true;
     this.#error = null;
     this.draw();
+    await this.#broughtPictures;
     try {
       const event = await this.createSaveEvent({
         successCallback: () => void this.close(),

@@ -6,6 +6,7 @@ import "../../styles/form-dialog.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
+import { dropUnsentFile } from "../../core/utils.ts";
 import type { ListView } from "../../core/wire.ts";
 import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { makeAccount } from "../../ui/testKit.ts";
@@ -241,6 +242,27 @@ test("a save that fails after the sheet was closed says so", async () => {
   expect(showToast).toHaveBeenCalledExactlyOnceWith("Failed to save profile. Please try again.", {
     style: "error",
   });
+});
+
+test("a new picture is there again when a phone has ended the page, or asked for where the device has lost it", async () => {
+  openProfileEditor();
+  await pickPicture("Change avatar", await makePhoto(40, 40));
+  await userEvent.click(button("Apply"));
+  const findPath = () => /unsent-file[^"\\]+/.exec(JSON.stringify(sessionStorage))?.[0];
+  const path = await vi.waitUntil(findPath);
+  document.body.replaceChildren();
+  const next = openProfileEditor();
+  await expect
+    .element(page.getByAltText("Avatar preview"))
+    .toHaveAttribute("src", expect.stringContaining("data:image/png"));
+  const saved = nextDetail<ProfileSaveDetail>(next, "profile-save");
+  await userEvent.click(button("Save"));
+  expect((await saved).profileUpdates).toMatchObject({ avatarBlob: expect.any(Blob), removeAvatar: false });
+
+  document.body.replaceChildren();
+  await dropUnsentFile(path);
+  openProfileEditor();
+  await expect.element(page.getByText("Please choose your avatar again.")).toBeVisible();
 });
 
 test("a removed picture is removed, and a new one takes that back", async () => {

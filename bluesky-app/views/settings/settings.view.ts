@@ -75,7 +75,7 @@ export async function settingsView({ root, layout, context }: ScreenCall): Promi
       console.error("Failed to disable push notifications", error);
     }
     await auth.logout();
-    forgetUnsentOf(did);
+    await forgetUnsentOf(did);
     // "Back" on the sign-in screen must not lead to pages that ask for a sign-in again.
     window.history.replaceState(null, "");
     await reloadPage();

@@ -31,7 +31,7 @@ export class KVIndexedDB {
     return this.#write((store) => store.put(value, key));
   }
 
-  async delete(key: IDBValidKey): Promise<void> {
+  async delete(key: IDBValidKey | IDBKeyRange): Promise<void> {
     await this.#write((store) => store.delete(key));
   }
 

@@ -3,7 +3,7 @@ export const CURRENT_DID_KEY = "oauth_current_did";
 /** Where it keeps its own name, by which its copies are found. */
 const NAME_KEY = "tab";
 const COPIES = "tab-copy/";
-const MAX_AGE_MS = 28 * 24 * 60 * 60 * 1000;
+export const MAX_COPY_AGE_MS = 28 * 24 * 60 * 60 * 1000;
 
 export const getUnsentPrefix = (did: string): string => `unsent/${did}/`;
 const getCopyKey = (did: string) => `${COPIES}${did}/${sessionStorage.getItem(NAME_KEY)}`;
@@ -52,7 +52,7 @@ export function takeUpTab(): void {
     for (const key of Object.keys(localStorage)) {
       if (!key.startsWith(COPIES)) continue;
       const { copiedAtMs, unsent } = JSON.parse(localStorage.getItem(key) ?? "{}");
-      if (Date.now() - copiedAtMs > MAX_AGE_MS) localStorage.removeItem(key);
+      if (Date.now() - copiedAtMs > MAX_COPY_AGE_MS) localStorage.removeItem(key);
       else if (key.endsWith(`/${name}`))
         for (const [item, text] of unsent) sessionStorage.setItem(item, text);
     }

@@ -1,5 +1,6 @@
 import { isOneWindow } from "../device.ts";
-import { copyTab, dropCopiesOf, getUnsentPrefix, keepTabApart } from "./tabCopy.ts";
+import { KVIndexedDB } from "./kvIndexedDB.ts";
+import { copyTab, dropCopiesOf, getUnsentPrefix, keepTabApart, MAX_COPY_AGE_MS } from "./tabCopy.ts";
 
 type UnsentName =
   "thread" | "waiting" | "group" | `message/${string}` | `staged/${string}` | `field/${string}`;
@@ -40,9 +41,39 @@ export function readUnsent<Value>(name: UnsentName): Value | null {
   }
 }
 
+const FILES = "unsent-file/";
+const files = new KVIndexedDB("tavrel-unsent-files", "files");
+const getFolder = (did: string) => `${FILES}${did}/`;
+
+async function dropFiles(from: string, to: string): Promise<void> {
+  try {
+    await files.delete(IDBKeyRange.bound(from, to));
+  } catch (error) {
+    console.warn("Files of what was being written could not be deleted", error);
+  }
+}
+
+export const isUnsentFile = (path: string): boolean => path.startsWith(FILES);
+
+/** Files are too large for where texts are kept. Gives the path, for `keepUnsent`, once the file is safe. */
+export async function keepUnsentFile(file: Blob | string): Promise<string> {
+  const folder = getFolder(owner);
+  const path = `${folder}${Date.now()}/${crypto.randomUUID()}`;
+  await files.put(path, file);
+  // Whatever named those is gone.
+  void dropFiles(folder, `${folder}${Date.now() - MAX_COPY_AGE_MS}`);
+  return path;
+}
+
+export const readUnsentFile = <Kept extends Blob | string>(path: string): Promise<Kept | undefined> =>
+  files.get<Kept>(path);
+
+export const dropUnsentFile = (path: string): Promise<void> => dropFiles(path, path);
+
 /** For an account that leaves this device. */
-export function forgetUnsentOf(did: string): void {
+export async function forgetUnsentOf(did: string): Promise<void> {
   const storage = getStorage();
   for (const key of Object.keys(storage)) if (key.startsWith(getUnsentPrefix(did))) storage.removeItem(key);
   dropCopiesOf(did);
+  await dropFiles(getFolder(did), `${getFolder(did)}\uffff`);
 }

@@ -62,6 +62,8 @@ export class Composition extends ReactiveStore {
   editCount = 0;
   /** How many edits the draft held when it was last saved. */
   savedEditCount = 0;
+  /** Where this device keeps those that no draft holds, for the page that may take the place of this one. */
+  readonly keptFiles = new Map<File, string | null>();
   /** Texts are being written into their fields, which report that like typing. */
   isWritingTexts = false;
   /** The composer has left the page: what is still being read for it comes too late. */

@@ -1,6 +1,7 @@
+import { MAX_IMAGES } from "../../../core/config.ts";
 import { getImagesFromDraftPost } from "../../../core/dataHelpers.ts";
 import { showToast } from "../../../core/page/toasts.ts";
-import { readFileAsDataUrl } from "../../../core/utils.ts";
+import { isUnsentFile, readFileAsDataUrl, readUnsentFile } from "../../../core/utils.ts";
 import type { DraftPost, DraftView } from "../../../core/wire.ts";
 import { DraftMediaStore, type DraftVideoItem, getDraftDeviceId } from "../../../dataLayer/posting/drafts.ts";
 import {
@@ -14,9 +15,13 @@ import type { ComposerMedia } from "./media.ts";
 import { createPostState, type ImageEntry, type PostState, type RecordReference } from "./postState.ts";
 import { readTries } from "./sentTries.ts";
 
+export const ADD_FILES_AGAIN = "Please add your pictures and videos again";
+
 const warn = (message: string) => void showToast(message, { style: "warning" });
 
 type ImageItem = NonNullable<PostState["unrestoredImages"]>[number];
+/** Part of a thread that a page was ended with, and of no draft. */
+const isUnsent = ({ localRef }: ImageItem | DraftVideoItem) => isUnsentFile(localRef?.path ?? "");
 
 /** Drafts of older clients keep images in a list of their own, without a type. */
 const getImageItems = (draftPost: DraftPost): ImageItem[] =>
@@ -90,16 +95,23 @@ export class DraftRestoring {
     composition.$isRestoringDraft.set(true);
     try {
       if (draft && form.tries.length === 0) form.tries = await readTries(this.#composer, draft.id);
-      for (const post of posts) await this.#restoreEmbeds(post, isFromHere);
+      const files = this.#restoreFiles(posts, isFromHere);
+      // What no draft holds yet must not be missing from one that is saved meanwhile.
+      await (composition.isDirty ? composition.whileReading(files) : files);
+      for (const { id, unrestoredQuote: quote } of posts)
+        if (quote) await this.restoreQuotedRecord(id, quote);
     } finally {
       composition.$isRestoringDraft.set(false);
     }
   }
 
-  async #restoreEmbeds(post: PostState, isFromHere: boolean): Promise<void> {
-    if (post.unrestoredImages) await this.#restoreImages(post.id, post.unrestoredImages);
-    if (post.unrestoredQuote) await this.restoreQuotedRecord(post.id, post.unrestoredQuote);
-    if (post.unrestoredVideo) await this.restoreDraftVideo(post.id, post.unrestoredVideo, isFromHere);
+  async #restoreFiles(posts: readonly PostState[], isFromHere: boolean): Promise<void> {
+    for (const { id, unrestoredImages, unrestoredVideo } of posts) {
+      if (unrestoredImages) await this.#restoreImages(id, unrestoredImages);
+      if (!unrestoredVideo) continue;
+      await this.restoreDraftVideo(id, unrestoredVideo, isFromHere);
+      if (isUnsent(unrestoredVideo)) this.#composition.patchPost(id, { unrestoredVideo: null });
+    }
   }
 
   async #restoreImages(postId: string, items: readonly ImageItem[]): Promise<void> {
@@ -108,21 +120,42 @@ export class DraftRestoring {
       const image = await this.#readImage(item);
       if (image) restored.set(item, image);
     }
-    if (restored.size === 0) return;
+    const areUnsent = items.some(isUnsent);
+    if (restored.size === 0 && !areUnsent) return;
+    if (items.some((item) => isUnsent(item) && !restored.has(item))) warn(ADD_FILES_AGAIN);
     this.#composition.patchPost(postId, ({ images, unrestoredImages }) => {
       // The user has chosen others meanwhile.
-      if (images.length > 0) return {};
-      const missing = unrestoredImages?.filter((item) => !restored.has(item)) ?? [];
-      return { images: [...restored.values()], unrestoredImages: missing.length > 0 ? missing : null };
+      if (images.length > 0 && !areUnsent) return {};
+      const missing = unrestoredImages?.filter((item) => !restored.has(item) && !isUnsent(item)) ?? [];
+      return {
+        images: [...restored.values(), ...images].slice(0, MAX_IMAGES),
+        unrestoredImages: missing.length > 0 ? missing : null,
+      };
     });
+  }
+
+  /** What no draft holds stays where it is until the thread is sent or given up. */
+  async #readFile(path: string, name: string, type: string): Promise<File | null> {
+    if (!isUnsentFile(path)) {
+      const blob = await this.#store.readBlob(path);
+      return blob && new File([blob], name, { type: blob.type || type });
+    }
+    const file = await readUnsentFile<File>(path);
+    if (file) this.#composition.keptFiles.set(file, path);
+    return file ?? null;
   }
 
   async #readImage({ localRef: { path }, alt }: ImageItem): Promise<ImageEntry | null> {
     try {
-      const blob = await this.#store.readBlob(path);
-      if (!blob) return null;
-      const file = new File([blob], "draft-image", { type: blob.type || "image/jpeg" });
-      return { file, dataUrl: await readFileAsDataUrl(file), localRefPath: path, ...(alt ? { alt } : {}) };
+      const file = await this.#readFile(path, "draft-image", "image/jpeg");
+      if (!file) return null;
+      const dataUrl = await readFileAsDataUrl(file);
+      return {
+        file,
+        dataUrl,
+        ...(isUnsentFile(path) ? {} : { localRefPath: path }),
+        ...(alt ? { alt } : {}),
+      };
     } catch (error) {
       console.error("Failed to restore draft image", error);
       return null;
@@ -148,15 +181,14 @@ export class DraftRestoring {
     const path = item.localRef?.path;
     if (!path) return false;
     try {
-      const blob = await this.#store.readBlob(path);
-      if (!blob) {
+      const name = `draft-video.${DraftMediaStore.parseVideoExtension(path)}`;
+      const file = await this.#readFile(path, name, DraftMediaStore.parseVideoMimeType(path));
+      if (!file) {
         // That another device keeps its own videos is no surprise.
-        if (isFromHere) warn("This draft's video is not available on this device");
+        if (isUnsent(item)) warn(ADD_FILES_AGAIN);
+        else if (isFromHere) warn("This draft's video is not available on this device");
         return false;
       }
-      const name = `draft-video.${DraftMediaStore.parseVideoExtension(path)}`;
-      const type = blob.type || DraftMediaStore.parseVideoMimeType(path);
-      const file = new File([blob], name, { type });
       await this.#media.processVideoFile(postId, file, item);
       return this.#composition.getPost(postId)?.video?.file === file;
     } catch (error) {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../../core/page/scrollLocks.ts";
-import { readUnsent } from "../../../core/utils.ts";
+import { dropUnsentFile, readUnsent, readUnsentFile } from "../../../core/utils.ts";
 import { frames } from "../../../ui/testKit.ts";
 import type { PostComposer } from "../post-composer.ts";
 import type { KeptThread } from "./keptThread.ts";
@@ -29,6 +29,8 @@ vi.mock("../../../network/videoUtils.ts", async (importOriginal) => ({
 }));
 
 const toasts = () => showToast.mock.calls.map(([message]) => message);
+const areFilesKept = ({ composition }: PostComposer, count: number) =>
+  vi.waitFor(() => expect([...composition.keptFiles.values()].filter(Boolean)).toHaveLength(count));
 const type = (keys: string) => userEvent.keyboard(keys);
 
 let server: DraftServer;
@@ -89,6 +91,51 @@ test("a draft that was being edited is still that draft, with its pictures and i
   Object.assign(second.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
   await publishThread(second.dataLayer, sends[0]!);
   await vi.waitFor(() => expect(server.drafts).toEqual([]));
+});
+
+test("what no draft holds comes back with its pictures, their descriptions and its film, and goes with the thread", async () => {
+  const first = open();
+  const [post] = first.composition.posts;
+  await type("One");
+  await first.media.addMediaFiles(post!.id, [makeImage("a.png"), makeImage("b.png")]);
+  first.composition.editPost(post!.id, ({ images }) => ({
+    images: images.map((image) => ({ ...image, alt: `Alt of ${image.file.name}` })),
+  }));
+  await userEvent.click(button("Add another post"));
+  const film = new File(["film"], "a.mp4", { type: "video/mp4" });
+  await first.media.addMediaFiles(first.composition.posts[1]!.id, [film]);
+  await areFilesKept(first, 3);
+  const second = await reload(await reload(first, "One"), "One");
+  await vi.waitFor(() => expect(second.composition.isSendBlocked()).toBe(false));
+  const [pictures, video] = second.composition.posts;
+  expect(pictures?.images.map(({ file, alt }) => [file.name, alt])).toEqual([
+    ["a.png", "Alt of a.png"],
+    ["b.png", "Alt of b.png"],
+  ]);
+  expect(await video?.video?.file.text()).toBe("film");
+  expect(toasts()).toEqual([]);
+
+  const paths = [...second.composition.keptFiles.values()].map(String);
+  await second.saving.saveDraft();
+  await second.close();
+  await vi.waitFor(async () =>
+    expect(await Promise.all(paths.map((path) => readUnsentFile(path)))).toEqual(paths.map(() => undefined)),
+  );
+  // The draft has its own.
+  const third = open();
+  await third.restoring.restoreFromDraft(server.drafts[0]!);
+  expect(third.composition.posts[0]?.images).toHaveLength(2);
+});
+
+test("pictures that the device has lost are asked for", async () => {
+  const first = open();
+  await type("One");
+  await first.media.addMediaFiles(first.composition.posts[0]!.id, [makeImage()]);
+  await areFilesKept(first, 1);
+  for (const path of first.composition.keptFiles.values()) await dropUnsentFile(path!);
+  const second = await reload(first, "One");
+  await vi.waitFor(() => expect(toasts()).toEqual(["Please add your pictures and videos again"]));
+  expect(second.composition.posts[0]?.unrestoredImages).toBeNull();
 });
 
 test("pictures without a word are kept also by a page that is ended before they are back", async () => {

@@ -1,9 +1,9 @@
-import { keepUnsent } from "../../../core/utils.ts";
+import { dropUnsentFile, keepUnsent, keepUnsentFile } from "../../../core/utils.ts";
 import type { Draft, PostView } from "../../../core/wire.ts";
 import { toDraftImage, toDraftVideo } from "../../../dataLayer/posting/drafts.ts";
 import type { ThreadForm } from "../../../dataLayer/posting/postCreator.ts";
 import type { Composer } from "./composer.ts";
-import { type HeldDraft, NO_GATES, type ThreadGates } from "./composition.ts";
+import { type Composition, type HeldDraft, NO_GATES, type ThreadGates } from "./composition.ts";
 import { createPostState, type MediaEntry, type PostState } from "./postState.ts";
 
 /** As a post of a draft that is still to come back: it names its files, and has none. */
@@ -11,7 +11,7 @@ interface KeptPost extends Omit<PostState, "rejectedLinkEmbeds"> {
   rejectedLinkEmbeds: readonly string[];
 }
 
-/** A thread as the next page finds it when this one is ended: all but the files that this device doesn't keep. */
+/** A thread as the next page finds it when this one is ended: all but the files that this device doesn't keep, or not yet. */
 export interface KeptThread {
   replyTo: PostView | null;
   replyRoot: PostView | null;
@@ -51,12 +51,35 @@ function toKeptPost(post: PostState, findPath: FindPath): KeptPost {
 export const fromKeptPost = (post: KeptPost): PostState =>
   createPostState({ ...post, rejectedLinkEmbeds: new Set(post.rejectedLinkEmbeds) });
 
-export function keepThread({ composition, replyTo, replyRoot }: Composer): void {
+async function keepFile(composer: Composer, file: File): Promise<void> {
+  const { composition } = composer;
+  const { keptFiles } = composition;
+  if (keptFiles.has(file)) return;
+  keptFiles.set(file, null);
+  try {
+    const path = await keepUnsentFile(file);
+    if (composition.isDisposed) await dropUnsentFile(path);
+    keptFiles.set(file, path);
+    keepThread(composer);
+  } catch (error) {
+    console.warn("A file could not be kept for the next page", error);
+  }
+}
+
+/** Once the thread is sent or given up. */
+export function dropKeptFiles({ keptFiles }: Composition): void {
+  for (const path of keptFiles.values()) if (path) void dropUnsentFile(path);
+}
+
+export function keepThread(composer: Composer): void {
+  const { composition, replyTo, replyRoot } = composer;
   // A send or save that ends later has nothing more to keep here.
   if (composition.isDisposed) return;
   const { draft, unconfirmedDrafts, form } = composition;
   const findPath: FindPath = (file) =>
-    file?.localRefPath && draft?.localRefs.has(file.localRefPath) ? file.localRefPath : undefined;
+    file?.localRefPath && draft?.localRefs.has(file.localRefPath)
+      ? file.localRefPath
+      : file && (composition.keptFiles.get(file.file) ?? undefined);
   const files = composition.posts.flatMap(({ images, video }) => [...images, ...(video ? [video] : [])]);
   const kept: KeptThread = {
     replyTo,
@@ -72,4 +95,5 @@ export function keepThread({ composition, replyTo, replyRoot }: Composer): void 
   // A thread of pictures alone is empty until they are back.
   const hasContent = composition.hasContent() || composition.$isRestoringDraft.get();
   keepUnsent("thread", isUnsaved && hasContent ? kept : null);
+  for (const file of files) if (isUnsaved && !findPath(file)) void keepFile(composer, file.file);
 }
