@@ -1,6 +1,8 @@
+import { Buffer } from "node:buffer";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
+import { getNetwork } from "./network.ts";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const composer = (page: Page) => page.locator("post-composer").getByRole("textbox").last();
@@ -70,6 +72,54 @@ test("on a phone's installed client a session that ends while somebody writes co
   await signIn();
   await expect.poll(() => composer(page).innerText()).toBe("Half a thought");
   expect(page.url()).toContain("/notifications");
+});
+
+test("a picture and its description are there again after the browser's end, and are posted", async () => {
+  const page = await openClient({ account: "wren" });
+  await button(page, "New Post").first().click();
+  await composer(page).click();
+  await page.keyboard.type("Half a thought");
+  const buffer = Buffer.from(await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } }));
+  await page.locator(".composer-file-input").setInputFiles({ name: "a.png", mimeType: "image/png", buffer });
+  await button(page, "Add alt text").click();
+  await page.keyboard.type("Half a picture");
+  await button(page, "Save").click();
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain("Half a picture");
+  await endBrowser(page);
+  await page.locator("post-composer").getByRole("img", { name: "Half a picture" }).waitFor();
+  await button(page, "Post").click();
+  await page.getByText("Your post was sent").waitFor();
+  const query = "repo=wren.test&collection=app.bsky.feed.post&limit=1";
+  const answer = await fetch(`${getNetwork().urls.dataServer}/xrpc/com.atproto.repo.listRecords?${query}`);
+  expect(await answer.text()).toContain('"alt":"Half a picture"');
+});
+
+test("a list whose page ended before its answer came is there once", async () => {
+  const page = await openClient({ account: "wren", path: "/lists" });
+  const name = `Half a thought ${Date.now()}`;
+  const create = async () => {
+    await button(page, "+ New").click();
+    await expect.poll(() => page.getByLabel("List Name").inputValue()).toBe(isKept ? name : "");
+    await page.getByLabel("List Name").fill(name);
+    await button(page, "Create").click();
+  };
+  let isKept = false;
+  const isMade = new Promise<void>((made) => {
+    void page.route("**/com.atproto.repo.createRecord", async (route) => {
+      await route.fetch();
+      made();
+    });
+  });
+  await create();
+  await isMade;
+  await page.unroute("**/com.atproto.repo.createRecord");
+  await endBrowser(page);
+  isKept = true;
+  await create();
+  await page.getByText("List created").waitFor();
+  await page.goto("/lists");
+  await page.getByText(name).first().waitFor();
+  expect(await page.locator(".feeds-list-item-title", { hasText: name }).count()).toBe(1);
 });
 
 test("a profile's new words are there again in their form after the browser's end", async () => {
