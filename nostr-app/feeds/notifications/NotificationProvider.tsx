@@ -24,9 +24,8 @@ import { localStorageService } from "../../services/settings/localStorageService
 import { afterFirstNames, announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { createStore } from "../../services/util/store.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
-import { hasRow } from "./rows/hasRow.ts";
-import { isDirectNotification } from "./rows/isDirectNotification.ts";
 import { countNewNotifications } from "./service/countNewNotifications.ts";
+import { hasRow, isDirectNotification } from "./service/notificationKinds.ts";
 import { notificationTimelineService } from "./service/notificationTimelineService.ts";
 import { showUnreadCount } from "./service/showUnreadCount.ts";
 import { useIsMuteListKnown } from "./service/useIsMuteListKnown.ts";

@@ -67,17 +67,3 @@ export const SUPPORTED_KINDS: readonly number[] = [
   kinds.LiveEvent,
   AdditionalKind.GROUP_METADATA,
 ];
-
-/** What tells a user of something when it names them. */
-export const NOTIFICATION_KINDS: readonly number[] = [
-  kinds.ShortTextNote,
-  kinds.Repost,
-  kinds.GenericRepost,
-  kinds.Reaction,
-  kinds.Zap,
-  kinds.Highlights,
-  AdditionalKind.COMMENT,
-  AdditionalKind.POLL_RESPONSE,
-  AdditionalKind.VOICE_COMMENT,
-  AdditionalKind.POLL,
-];

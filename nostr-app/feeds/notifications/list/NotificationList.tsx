@@ -17,7 +17,7 @@ import { Tabs } from "../../../ui/navigation/Tabs.tsx";
 import { useChosenTab } from "../../tabs/FeedTabs.tsx";
 import { TrustScoreFilter } from "../../tabs/TrustScoreFilter.tsx";
 import { NotificationRowSkeleton } from "../rows/NotificationRowSkeleton.tsx";
-import { getNotificationType } from "../service/getNotificationType.ts";
+import { getNotificationType } from "../service/notificationKinds.ts";
 import { notificationTimelineService } from "../service/notificationTimelineService.ts";
 import { useHasMoreNotifications, useNotificationsLoading } from "../service/useNotificationTimeline.ts";
 import { CustomizeNotificationTabsDialog } from "../tabs/CustomizeNotificationTabsDialog.tsx";

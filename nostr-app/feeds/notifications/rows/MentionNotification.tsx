@@ -7,12 +7,11 @@ import { getMentionedPubkeys } from "../../../services/events/embeddedReferences
 import { getParentStuff } from "../../../services/events/references.ts";
 import { toExternalContent, toNote } from "../../../services/links.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
-import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 import { useOwnNoteDescription } from "./useOwnNoteDescription.ts";
 
 /** Somebody named the user, answered or quoted a note. */
-export function MentionNotification({ notification, isNew }: NotificationProps) {
+export function MentionNotification({ notification, Icon, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
   const { push } = useSecondaryPage();
@@ -25,7 +24,6 @@ export function MentionNotification({ notification, isNew }: NotificationProps) 
   const isQuote = !isNamed && !parentPath;
   const quoteDescription = useOwnNoteDescription(isQuote ? notification : undefined, "quoted your note");
 
-  const Icon = NOTIFICATION_ICONS[isNamed ? "mentions" : parentPath ? "replies" : "quotes"];
   const description = isNamed ? t("mentioned you in a note") : isQuote ? quoteDescription : "";
   return (
     <NotificationRow

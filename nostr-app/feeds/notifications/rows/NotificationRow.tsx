@@ -1,3 +1,4 @@
+import type { LucideIcon } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import type { ReactNode } from "react";
 import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
@@ -22,14 +23,19 @@ import { toNote, toProfile } from "../../../services/links.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
 import "./NotificationRow.css";
 
-/** What every row is made of. */
-export interface NotificationProps {
+interface NewNotification {
   notification: NostrEvent;
   /** It came after the user's last visit. */
   isNew?: boolean | undefined;
 }
 
-interface NotificationRowProps extends NotificationProps {
+/** What the row of each type is made of. */
+export interface NotificationProps extends NewNotification {
+  /** Stands for the type. */
+  Icon: LucideIcon;
+}
+
+interface NotificationRowProps extends NewNotification {
   icon: ReactNode;
   description: string;
   middle?: ReactNode;

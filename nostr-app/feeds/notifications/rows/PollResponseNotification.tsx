@@ -1,11 +1,10 @@
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
-import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
-import { getPollId } from "./hasRow.ts";
+import { getPollId } from "../service/notificationReaders.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
-export function PollResponseNotification({ notification, isNew }: NotificationProps) {
+export function PollResponseNotification({ notification, Icon, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
   const { event: poll } = useFetchEvent(getPollId(notification, pubkey));
@@ -13,7 +12,7 @@ export function PollResponseNotification({ notification, isNew }: NotificationPr
   if (!poll || poll.pubkey !== pubkey) return null;
   return (
     <NotificationRow
-      icon={<NOTIFICATION_ICONS.pollResponses aria-hidden />}
+      icon={<Icon aria-hidden />}
       notification={notification}
       description={t("voted in your poll")}
       targetEvent={poll}

@@ -6,8 +6,7 @@ import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { isShortReaction } from "../../../services/events/isShortReaction.ts";
 import { Image } from "../../../ui/images/Image.tsx";
-import { findOwnEmoji } from "./hasRow.ts";
-import { getReactedId } from "./isDirectNotification.ts";
+import { findOwnEmoji, getReactedId } from "../service/notificationReaders.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 /** The reaction itself; null for what is none. */

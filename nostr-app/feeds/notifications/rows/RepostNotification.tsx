@@ -1,10 +1,9 @@
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useRepostTarget } from "../../../providers/hooks/useRepostTarget.ts";
-import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
-export function RepostNotification({ notification, isNew }: NotificationProps) {
+export function RepostNotification({ notification, Icon, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
   // One that carries no note tells nothing that could be shown.
@@ -12,7 +11,7 @@ export function RepostNotification({ notification, isNew }: NotificationProps) {
   if (!target) return null;
   return (
     <NotificationRow
-      icon={<NOTIFICATION_ICONS.reposts aria-hidden />}
+      icon={<Icon aria-hidden />}
       notification={notification}
       description={t(target.pubkey === pubkey ? "reposted your note" : "reposted")}
       targetEvent={target}

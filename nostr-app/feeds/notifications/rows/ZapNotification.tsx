@@ -4,12 +4,11 @@ import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { useZapReceiptValidity } from "../../../providers/hooks/useZapReceiptValidity.ts";
 import { toNote } from "../../../services/links.ts";
-import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
-import { readPayment } from "./hasRow.ts";
+import { readPayment } from "../service/notificationReaders.ts";
 import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
 
 /** Somebody sent money. The row waits until that is proven. */
-export function ZapNotification({ notification, isNew }: NotificationProps) {
+export function ZapNotification({ notification, Icon, isNew }: NotificationProps) {
   const t = useMessages();
   const { pubkey } = useNostr();
   const isValid = useZapReceiptValidity(notification);
@@ -18,7 +17,7 @@ export function ZapNotification({ notification, isNew }: NotificationProps) {
   if (!isValid || !zap) return null;
   return (
     <NotificationRow
-      icon={<NOTIFICATION_ICONS.zaps data-kind="zap" data-filled aria-hidden />}
+      icon={<Icon data-kind="zap" data-filled aria-hidden />}
       notification={notification}
       description={t(target && target.pubkey === pubkey ? "zapped your note" : "zapped you")}
       middle={

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { NOTIFICATION_FILTERS, type NotificationFilter } from "../../../services/constants/tabs.ts";
 import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
 import { countNewNotifications } from "./countNewNotifications.ts";
-import { getNotificationType } from "./getNotificationType.ts";
+import { getNotificationType } from "./notificationKinds.ts";
 
 const ME = "a".repeat(64);
 const NOTE_ID = "1".repeat(64);

@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { NotificationFilter } from "../../../services/constants/tabs.ts";
-import { getNotificationType } from "./getNotificationType.ts";
+import { getNotificationType } from "./notificationKinds.ts";
 
 /** More than this is told as "9+". */
 export const MAX_COUNT = 10;

@@ -2,11 +2,11 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { ClientService } from "../../../services/client/clientService.ts";
 import { followTimeline, type TakeEvents } from "../../../services/client/timelines/followTimeline.ts";
 import { mergeTwoTimelines } from "../../../services/client/timelines/mergeTimelines.ts";
-import { NOTIFICATION_KINDS } from "../../../services/constants/kinds.ts";
 import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
 import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
 import { isTooFarAhead } from "../../../services/events/eventOrder.ts";
 import { getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
+import { NOTIFICATION_KINDS } from "./notificationKinds.ts";
 
 const MAX_RELAYS = 5;
 /** More than a night brings. A relay with few notifications has some from years ago. */

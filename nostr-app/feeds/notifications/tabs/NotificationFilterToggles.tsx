@@ -1,7 +1,7 @@
+import type { CSSProperties } from "react";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import type { NotificationFilter } from "../../../services/constants/tabs.ts";
-import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
-import { notificationFilterOptions } from "./notificationFilterOptions.ts";
+import { notificationFilterOptions, notificationTypes } from "../notificationTypes.ts";
 import "./NotificationFilterToggles.css";
 
 interface NotificationFilterTogglesProps {
@@ -21,14 +21,15 @@ export function NotificationFilterToggles({
   const t = useMessages();
   return (
     <div className="notification-filters">
-      {notificationFilterOptions.map(({ value, label }) => {
-        const Icon = NOTIFICATION_ICONS[value];
+      {notificationFilterOptions.map((value) => {
+        const { label, Icon, hue } = notificationTypes[value];
+        const style: CSSProperties & { "--hue": number } = { "--hue": hue };
         return (
           <button
             key={value}
             type="button"
             className="notification-filter"
-            data-filter={value}
+            style={style}
             aria-pressed={filters.includes(value)}
             aria-label={t(label)}
             title={t(label)}
