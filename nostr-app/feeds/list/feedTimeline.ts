@@ -357,10 +357,8 @@ export function createFeedTimeline(
           const { events: shown, storedEvents } = store.get();
           store.set({ events: mergeTwoTimelines(shown, storedEvents) });
         }
-        if (isRead) {
-          placeLacking(events);
-          if (oldest && isDone && events.length >= limit) noteGap(oldest.created_at);
-        } else if (oldest) store.set({ events: isDone ? reasonable : hideBelowGap(reasonable) });
+        if (isRead) placeLacking(events);
+        else if (oldest) store.set({ events: isDone ? reasonable : hideBelowGap(reasonable) });
         if (isDone) finishAnswer(events, hasAnswer);
       };
 
@@ -388,7 +386,9 @@ export function createFeedTimeline(
             toldRelays.add(url);
           },
           beginList: completeUntil === undefined ? beginList : undefined,
+          hasJoinedOlder: () => isRead,
           joinList,
+          isWanted: (event) => !isTooFarAhead(event),
           has: (event) => takeUnknown([event], store.get().events, store.get().newEvents).length === 0,
           getCompleteUntil,
         },

@@ -102,3 +102,33 @@ test("a relay that is asked for the first time when the list is there already te
   asked[0]?.answer();
   expect(onGap.mock.calls).toEqual([[80]]);
 });
+
+test.each([
+  [true, [90, 80], [80]],
+  [true, [90], []],
+  [false, [90, 80], []],
+])(
+  "a first answer that joins what somebody reads (%s) may leave notes out: %j",
+  async (isRead, times, expected) => {
+    const { asked, timelines } = createTestTimelines();
+    const gaps: number[] = [];
+    await followTimeline(
+      timelines,
+      [{ urls: ["wss://one.example/"], filter: { kinds: [1], limit: 2 } }],
+      {
+        beginList: () => {},
+        hasJoinedOlder: () => isRead,
+        joinList: () => {},
+        onNew: () => {},
+        onGap: (completeFrom) => void gaps.push(completeFrom),
+        // It has the answer by then.
+        has: () => true,
+      },
+      { signal: new AbortController().signal, area: "test" },
+    );
+    await vi.advanceTimersByTimeAsync(0);
+    asked[0]?.send(...createNotes(...times));
+    asked[0]?.answer();
+    expect(gaps).toEqual(expected);
+  },
+);

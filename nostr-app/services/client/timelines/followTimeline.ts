@@ -18,6 +18,8 @@ export type TakeEvents = (
 export interface FollowHandlers extends Pick<TimelineHandlers, "onAnswer" | "onClose"> {
   /** Takes the first answer. Without it there is a list already, and that answer joins it, too. */
   beginList?: TakeEvents | undefined;
+  /** Whether that answer has joined notes that somebody was reading already: there may be others between them. */
+  hasJoinedOlder?: () => boolean;
   /** Takes what a relay that was lost or silent answers when it is asked again, alone. */
   joinList: TakeEvents;
   onNew: (event: NostrEvent) => void;
@@ -55,10 +57,16 @@ export async function followTimeline(
   /** Of relays that were lost, until they are really there again. */
   const completeAtLoss = new Map<string, number>();
 
-  /** A relay sends its newest events. When a full answer ends above what the list has of it, more lies between. */
+  /** A relay sends its newest events: a full answer may leave out older ones than its last. */
+  function findCut(events: NostrEvent[]): NostrEvent | undefined {
+    const isFull = events.length >= (requests[0]?.filter.limit ?? Number.POSITIVE_INFINITY);
+    return isFull ? events.findLast((event) => handlers.isWanted?.(event) ?? true) : undefined;
+  }
+
+  /** When it ends above what the list has of that relay, more lies between. */
   function findGap(events: NostrEvent[], completeUntil: number | undefined): number | undefined {
-    const last = events.findLast((event) => handlers.isWanted?.(event) ?? true);
-    if (!last || events.length < (requests[0]?.filter.limit ?? Number.POSITIVE_INFINITY)) return undefined;
+    const last = findCut(events);
+    if (!last) return undefined;
     const isReached = completeUntil === undefined ? handlers.has?.(last) : last.created_at <= completeUntil;
     return isReached ? undefined : last.created_at;
   }
@@ -92,8 +100,10 @@ export async function followTimeline(
         },
         onEvents: (events, isDone) => {
           if (signal.aborted) return;
-          const gap = begin ? undefined : findGap(events, completeUntil);
+          const lateGap = begin ? undefined : findGap(events, completeUntil);
           take(events, isDone, isDone && silence.end(), completeUntil);
+          const hasJoinedOlder = begin && isDone && handlers.hasJoinedOlder?.();
+          const gap = hasJoinedOlder ? findCut(events)?.created_at : lateGap;
           if (gap !== undefined) handlers.onGap(gap);
           if (isDone) markFirst();
         },
