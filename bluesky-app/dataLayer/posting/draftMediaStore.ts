@@ -10,6 +10,8 @@ const VIDEO_EXTENSIONS = new Map([
 ]);
 const DEFAULT_VIDEO_TYPE = "video/mp4";
 
+type StoredFile = { blob?: Blob; bytes?: ArrayBuffer; type?: string };
+
 /** Files by path, each with the time at which it was stored. */
 export class IDBBlobStore {
   readonly #database: KVIndexedDB;
@@ -19,10 +21,20 @@ export class IDBBlobStore {
   }
 
   async put(path: string, blob: Blob): Promise<void> {
-    await this.#database.put(path, { blob, createdAt: new Date().toISOString() });
+    const createdAt = new Date().toISOString();
+    try {
+      await this.#database.put(path, { blob, createdAt });
+    } catch (error) {
+      // In private windows Safari stores bytes, but no files.
+      if (!(error instanceof DOMException) || error.name !== "UnknownError") throw error;
+      const { type } = blob;
+      await this.#database.put(path, { bytes: await blob.arrayBuffer(), type, createdAt });
+    }
   }
   async getBlob(path: string): Promise<Blob | null> {
-    return (await this.#database.get<{ blob?: Blob }>(path))?.blob ?? null;
+    const stored = await this.#database.get<StoredFile>(path);
+    if (stored?.bytes) return new Blob([stored.bytes], { type: stored.type });
+    return stored?.blob ?? null;
   }
   has(path: string): Promise<boolean> {
     return this.#database.has(path);

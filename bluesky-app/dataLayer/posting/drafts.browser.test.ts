@@ -117,6 +117,19 @@ describe("the files of drafts", () => {
     expect(await store.readBlob("image:a")).toBeNull();
   });
 
+  it("are there also where the device stores bytes only", async () => {
+    const { put } = IDBObjectStore.prototype;
+    const putting = vi.spyOn(IDBObjectStore.prototype, "put");
+    putting.mockImplementation(function (this: IDBObjectStore, ...args) {
+      if (args[0].blob) throw new DOMException("Error preparing Blob/File data", "UnknownError");
+      return put.apply(this, args);
+    });
+    await store.save("video:b", "data:video/mp4;base64,AAAA");
+    putting.mockRestore();
+    const stored = await new DraftMediaStore(databaseName).readBlob("video:b");
+    expect([stored?.type, stored?.size]).toEqual(["video/mp4", 3]);
+  });
+
   it("count as missing when they could not be stored", async () => {
     vi.spyOn(IDBObjectStore.prototype, "put").mockImplementationOnce(() => {
       throw new DOMException("The disk is full", "QuotaExceededError");

@@ -52,6 +52,18 @@ afterEach(() => {
 });
 
 describe("the top of a profile", () => {
+  test("has its buttons in one row on a phone, also beside a scroll bar", () => {
+    drawCard({ viewer: FOLLOWED });
+    holder.style.width = "375px";
+    const rows = [...holder.querySelectorAll(".profile-buttons > *")].map((button) => {
+      const { top, height } = button.getBoundingClientRect();
+      return top + height / 2;
+    });
+    holder.style.width = "";
+    expect(rows.length).toBeGreaterThan(2);
+    expect(Math.max(...rows) - Math.min(...rows)).toBeLessThan(4);
+  });
+
   test("offers what the reader can do with the account", () => {
     const contact = ["Get notified of new posts", "Go to chat (disabled)"];
     const cases: [string, Partial<Profile>, Partial<ProfileCardOptions>, string[]][] = [
