@@ -1,5 +1,6 @@
 import { ControlledMenu, type ControlledMenuProps } from "@szhsin/react-menu";
 import { useRef } from "preact/hooks";
+import { isRTL } from "../../core/kit/isRTL.ts";
 import { getSafeAreaInsets } from "../../core/kit/menus/getSafeAreaInsets.ts";
 import { createMenuContainer } from "../../core/kit/menus/menuContainer.ts";
 import { CloseRequests } from "../../core/kit/sheets/useCloseWatcher.ts";
@@ -24,7 +25,7 @@ export function PostMenu({ anchorPoint, anchorRef, onClose, isOpenedByHolding, .
       portal
       anchorPoint={anchorPoint}
       anchorRef={anchorRef}
-      align={anchorPoint ? "start" : "end"}
+      align={anchorPoint || isRTL() ? "start" : "end"}
       direction={anchorPoint ? "right" : "bottom"}
       gap={anchorPoint ? 0 : 4}
       overflow="auto"

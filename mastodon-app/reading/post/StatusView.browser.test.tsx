@@ -185,6 +185,25 @@ it("a menu at the pointer leaves what stands above and before it in view", async
   expect([left, top]).toEqual([x, y]);
 });
 
+it.each(["ltr", "rtl"])(
+  "a menu under the time lies over its post, also in a page that is %s",
+  async (dir) => {
+    document.documentElement.dir = dir;
+    onTestFinished(() => document.documentElement.removeAttribute("dir"));
+    const column = { width: "600px", marginInline: "auto", paddingInline: "16px" };
+    draw(
+      <div id="column" style={column}>
+        <StatusView status={createPost("1")} instance={OWN} />
+      </div>,
+    );
+    await press("time");
+    await expect.element(page.getByRole("menu")).toBeVisible();
+    const [menu, around] = ["[role=menu]", "#column"].map((one) => find(one).getBoundingClientRect());
+    expect(menu?.left).toBeGreaterThanOrEqual(around?.left ?? Number.NaN);
+    expect(menu?.right).toBeLessThanOrEqual(around?.right ?? Number.NaN);
+  },
+);
+
 it("a private mention in another language goes to no translator unasked", async () => {
   states.settings.contentTranslation = true;
   states.settings.contentTranslationAutoInline = true;
