@@ -8,7 +8,7 @@ const startAddress = location.href;
 /** A tab with this history, as a browser opens it that has been ended. */
 function openAgain(state: unknown): void {
   sessionStorage.clear();
-  history.replaceState(state, "");
+  history.replaceState(state ?? {}, "");
   takeUpTab();
   nameHistoryEntry();
 }
@@ -29,16 +29,24 @@ afterEach(() => {
   history.replaceState(null, "", startAddress);
 });
 
-test("what is unsent comes back with its account, in its own tab only, until it is sent", () => {
+test("a tab comes back with its account", () => {
   tabStore.write("currentAccount", ANNA);
+  const { state } = history;
+  openAgain(null);
+  expect(tabStore.read("currentAccount")).toBeNull();
+  openAgain(state);
+  expect(tabStore.read("currentAccount")).toBe(ANNA);
   expect(Object.keys(localStorage)).toEqual(["accounts"]);
+});
+
+test("what is unsent comes back in its own tab only, until it is sent", () => {
   tabStore.write(`draft ${ANNA}`, "Half a thought");
   const { state } = history;
   openAgain(null);
   expect(tabStore.read(`draft ${ANNA}`)).toBeNull();
   tabStore.write(`draft ${ANNA}`, "Another tab's");
   openAgain(state);
-  expect([tabStore.read(`draft ${ANNA}`), tabStore.read("currentAccount")]).toEqual(["Half a thought", ANNA]);
+  expect(tabStore.read(`draft ${ANNA}`)).toBe("Half a thought");
   tabStore.remove(`draft ${ANNA}`);
   openAgain(state);
   expect(tabStore.read(`draft ${ANNA}`)).toBeNull();
@@ -54,7 +62,7 @@ test("signing out takes one's own words off the device, and nobody else's", () =
   tabStore.write("visitor", "Nobody's");
   openAgain(state);
   expect({ ...sessionStorage }).toEqual({
-    tab: state.tab,
+    tab: state.tab.trim(),
     [`draft ${BEN} ${ANNA}`]: "Ben's",
     visitor: "Nobody's",
   });

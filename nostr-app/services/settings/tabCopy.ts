@@ -4,13 +4,13 @@ import { readStoredJson } from "./readStoredJson.ts";
 
 // Its first part also stands in every page as a text, so that it brings little with it.
 
-/** This tab's name in its session storage and in each entry of its history. */
+/** Under this key session storage has the tab's name, and each entry of its history the name and whose tab it is. */
 const NAME = "tab";
 const COPY_PREFIX = "tabCopy ";
 const ACCOUNT: StorageKey = "currentAccount";
 const MAX_AGE_MS = 28 * 24 * 60 * 60_000;
 
-/** What lies in session storage: what was typed and isn't sent, and whose tab it is. */
+/** What was typed and isn't sent, as it lies in session storage. */
 type Items = Record<string, string>;
 
 interface TabCopy {
@@ -37,7 +37,9 @@ const isOnlyWindow = () => matchMedia("(display-mode: standalone) and (hover: no
 export function takeUpTab(): void {
   try {
     if (getTabName()) return;
-    const name = history.state?.[NAME] ?? (isOnlyWindow() ? "only" : createName());
+    const [knownName, account] = String(history.state?.[NAME] ?? "").split(" ");
+    const name = knownName || (isOnlyWindow() ? "only" : createName());
+    if (account) sessionStorage.setItem(ACCOUNT, account);
     for (const { key, keptAtMs, items } of findCopies()) {
       if (Date.now() - keptAtMs > MAX_AGE_MS) localStorage.removeItem(key);
       else if (key === COPY_PREFIX + name) Object.assign(sessionStorage, items);
@@ -48,20 +50,22 @@ export function takeUpTab(): void {
   }
 }
 
-/** For each state that is written into the history: with it the browser brings back the tab's name. */
+/** For each state that is written into the history: the browser brings it back with the tab. */
 export function withTabName<State extends object>(state: State): State {
   try {
     const name = getTabName();
-    return name ? { ...state, [NAME]: name } : state;
+    return name ? { ...state, [NAME]: `${name} ${sessionStorage.getItem(ACCOUNT) ?? ""}` } : state;
   } catch {
     return state;
   }
 }
 
-/** For an entry that has none yet, or that of a time when the tab was called otherwise. */
+/** For an entry from a time when the tab had another name or account, or none. */
 export function nameHistoryEntry(): void {
-  const named: Items = withTabName({ ...history.state });
-  if (named[NAME] !== history.state?.[NAME]) history.replaceState(named, "");
+  const { state } = history;
+  if (!state) return;
+  const named = withTabName(state);
+  if (named[NAME] !== state[NAME]) history.replaceState(named, "");
 }
 
 /** Whoever has signed out leaves no words behind. The name of a text has its writer's key first, if there is a writer. */
@@ -77,19 +81,19 @@ function dropSignedOut(items: Items): Items {
 }
 
 function writeCopy(key: string, { keptAtMs, items }: TabCopy): void {
-  const isAnythingUnsent = Object.keys(items).some((name) => name !== ACCOUNT);
-  if (isAnythingUnsent) localStorage.setItem(key, JSON.stringify({ keptAtMs, items }));
+  if (Object.keys(items).length > 0) localStorage.setItem(key, JSON.stringify({ keptAtMs, items }));
   else localStorage.removeItem(key);
 }
 
 function listOwnItems(): Items {
-  const { [NAME]: _, ...items } = { ...sessionStorage };
+  const { [NAME]: _name, [ACCOUNT]: _account, ...items } = { ...sessionStorage };
   return dropSignedOut(items);
 }
 
 /** For whatever has changed something in session storage. */
 export function copyTab(): void {
   try {
+    nameHistoryEntry();
     const name = getTabName();
     if (name) writeCopy(COPY_PREFIX + name, { keptAtMs: Date.now(), items: listOwnItems() });
   } catch (error) {
