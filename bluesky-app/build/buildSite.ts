@@ -79,7 +79,11 @@ const ADD_STYLES =
   'import { addLaterStyles } from "./core/utils/loading/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';
 
 const FIRST_SCREEN = "views/home/home.view.ts";
+/** On the web nothing is asked, and nobody is known, before it is there. */
+const SIGN_IN_CLIENT = "network/oauth/client.ts";
 const PUSH_WORKER = "notifications/push/pushWorker.ts";
+
+const toBundleName = (module: string) => module.replace(/\.ts$/, "");
 
 /** A browser fetches one file far sooner than the hundreds of modules in it. */
 function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles {
@@ -92,8 +96,10 @@ function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles 
     {
       start: [...startUpScripts, ...signIn],
       app: [PAGES.index, FIRST_SCREEN],
+      // Before what is shared, or it would wait for all of that.
+      [toBundleName(SIGN_IN_CLIENT)]: [SIGN_IN_CLIENT],
       shared: neededLater.filter((module, position) => neededLater.indexOf(module) !== position),
-      ...Object.fromEntries(lazy.map((module) => [module.replace(/\.ts$/, ""), [module]])),
+      ...Object.fromEntries(lazy.map((module) => [toBundleName(module), [module]])),
     },
     [PAGES.callback, "settings.ts"],
   );
@@ -161,7 +167,9 @@ function writeModulePreloads(
   const startUp = scripts.flatMap((module) => listNeeded(graph, module));
   const first = new Set([entry, ...startUp, ...listNeeded(graph, entry)]);
   const all = listNeeded(graph, entry, { withLazy: true });
-  if (all.includes(FIRST_SCREEN)) for (const module of listNeeded(graph, FIRST_SCREEN)) first.add(module);
+  for (const soon of [FIRST_SCREEN, SIGN_IN_CLIENT]) {
+    if (all.includes(soon)) for (const module of listNeeded(graph, soon)) first.add(module);
+  }
   const addressesOf = (modules: Iterable<string>) =>
     new Set([...modules].map((module) => addresses.get(toSpecifier(module, graph))));
   const link = (address: string | undefined) => `<link rel="modulepreload" href="${address}">`;

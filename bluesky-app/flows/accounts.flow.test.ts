@@ -1,11 +1,12 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { PATIENCE_MS } from "../../tools/patience.ts";
-import { APP_URL, DATA_SERVER_URL, type OauthNetwork, startOauthNetwork } from "./oauthNetwork.ts";
+import { getNetwork } from "./network.ts";
+import { APP_URL, DATA_SERVER_URL, type OauthNetwork, signIn, startOauthNetwork } from "./oauthNetwork.ts";
 
 let network: OauthNetwork;
 beforeAll(async () => {
-  network = await startOauthNetwork();
+  network = await startOauthNetwork(getNetwork().settings);
 });
 afterAll(() => network?.stop());
 
@@ -24,13 +25,8 @@ async function createAccount(page: Page, handle: string): Promise<void> {
   expect(status).toBe(200);
 }
 
-async function signIn(page: Page, handle: string): Promise<void> {
-  await page.getByLabel("Username or email").fill(handle);
-  await page.getByRole("button", { name: "Next" }).click();
-  await page.waitForURL(`${DATA_SERVER_URL}/oauth/authorize**`);
-  await page.locator("input[type=password]").fill("practice");
-  await page.getByRole("button", { name: "Sign in" }).click();
-  await page.getByRole("button", { name: "Authorize" }).click();
+async function signInAs(page: Page, handle: string): Promise<void> {
+  await signIn(page, { handle, password: "practice" });
   await expect.poll(() => page.url()).toContain(`${APP_URL}/`);
   await page.getByRole("button", { name: "New Post" }).waitFor();
 }
@@ -58,13 +54,13 @@ test("two accounts share a browser, and a press leads from one to the other", as
   const page = await context.newPage();
   await page.goto(`${APP_URL}/login`);
   await createAccount(page, "pia.test");
-  await signIn(page, network.account.handle);
+  await signInAs(page, network.account.handle);
   await page.goto(`${APP_URL}/notifications`);
 
   expect(await openSwitcher(page)).toEqual(["@olga.test"]);
   await page.getByRole("button", { name: "Add account" }).click();
   await expect.poll(() => page.url()).toBe(`${APP_URL}/login?addAccount=1&returnTo=%2Fnotifications`);
-  await signIn(page, "pia.test");
+  await signInAs(page, "pia.test");
   expect(page.url()).toBe(`${APP_URL}/notifications`);
 
   const otherTab = await context.newPage();

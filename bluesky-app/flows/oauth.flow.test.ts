@@ -1,11 +1,19 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { PATIENCE_MS } from "../../tools/patience.ts";
-import { APP_URL, DATA_SERVER_URL, type OauthNetwork, startOauthNetwork } from "./oauthNetwork.ts";
+import { getNetwork } from "./network.ts";
+import {
+  APP_URL,
+  DATA_SERVER_URL,
+  goToAuthorizationServer,
+  type OauthNetwork,
+  signIn,
+  startOauthNetwork,
+} from "./oauthNetwork.ts";
 
 let network: OauthNetwork;
 beforeAll(async () => {
-  network = await startOauthNetwork();
+  network = await startOauthNetwork(getNetwork().settings);
 });
 afterAll(() => network?.stop());
 
@@ -41,22 +49,9 @@ async function openApp(
   return { page, addresses };
 }
 
-async function goToAuthorizationServer(page: Page): Promise<void> {
-  await page.getByLabel("Username or email").fill(network.account.handle);
-  await page.getByRole("button", { name: "Next" }).click();
-  await page.waitForURL(`${DATA_SERVER_URL}/oauth/authorize**`);
-}
-
-async function signIn(page: Page): Promise<void> {
-  await goToAuthorizationServer(page);
-  await page.locator("input[type=password]").fill(network.account.password);
-  await page.getByRole("button", { name: "Sign in" }).click();
-  await page.getByRole("button", { name: "Authorize" }).click();
-}
-
 test("from a handle through consent to the page that asked for the sign-in", async () => {
   const { page, addresses } = await openApp("/login?returnTo=%2Fnotifications");
-  await signIn(page);
+  await signIn(page, network.account);
   await expect.poll(() => page.url()).toBe(`${APP_URL}/notifications`);
   await newPost(page).waitFor();
 
@@ -87,7 +82,7 @@ test("a script that gets lost on the way back from the server, and a server that
     if (visits > 0) await isAnswered;
     await route.continue();
   });
-  await signIn(page);
+  await signIn(page, network.account);
   await expect.poll(() => visits).toBe(2);
   await page.getByRole("status").getByText("Signing in…").waitFor();
   answer();
@@ -97,7 +92,7 @@ test("a script that gets lost on the way back from the server, and a server that
 test("a page with an expired token renews it once, however much it asks for", async () => {
   const { page } = await openApp("/login");
   const timeline = page.waitForResponse((answer) => answer.url().includes("getTimeline") && answer.ok());
-  await signIn(page);
+  await signIn(page, network.account);
   await timeline;
   await newPost(page).waitFor();
   const key = `oauth_session:${network.account.did}`;
@@ -121,9 +116,22 @@ test("a page with an expired token renews it once, however much it asks for", as
   expect(renewals).toEqual([400, 200]);
 });
 
+test("the next visit asks for the posts while the client's code is on its way", async () => {
+  const { page } = await openApp("/login");
+  await signIn(page, network.account);
+  await newPost(page).waitFor();
+  const posts = page.waitForResponse((answer) => answer.url().includes("getTimeline") && answer.ok());
+  await page.route(`${APP_URL}/js/app-*.js`, async (route) => {
+    await posts;
+    await route.continue();
+  });
+  await page.reload();
+  await newPost(page).waitFor();
+});
+
 test("after signing out the account is one click away, and Back from its server leaves it so", async () => {
   const { page } = await openApp("/login");
-  await signIn(page);
+  await signIn(page, network.account);
   await newPost(page).waitFor();
   page.once("dialog", (question) => question.accept());
   await page.goto(`${APP_URL}/?force-logout`, { waitUntil: "commit" });
@@ -138,7 +146,7 @@ test("after signing out the account is one click away, and Back from its server 
 test("Next, Back, Next", async () => {
   const { page } = await openApp("/login");
   for (let visit = 1; visit <= 2; visit++) {
-    await goToAuthorizationServer(page);
+    await goToAuthorizationServer(page, network.account);
     await page.goBack();
   }
   expect(await page.getByRole("alert").innerText()).toBe("");
@@ -146,7 +154,7 @@ test("Next, Back, Next", async () => {
 
 test("who refuses at the server reads why", async () => {
   const { page } = await openApp("/login");
-  await goToAuthorizationServer(page);
+  await goToAuthorizationServer(page, network.account);
   await page.locator("input[type=password]").fill(network.account.password);
   await page.getByRole("button", { name: "Sign in" }).click();
   await page.getByRole("button", { name: "Deny access" }).click();
@@ -156,7 +164,7 @@ test("who refuses at the server reads why", async () => {
 
 test("on a device whose clock is a day ahead", async () => {
   const { page } = await openApp("/login", { initScript: setClockADayAhead });
-  await signIn(page);
+  await signIn(page, network.account);
   await newPost(page).waitFor();
   await page.reload();
   await newPost(page).waitFor();
@@ -164,7 +172,7 @@ test("on a device whose clock is a day ahead", async () => {
 
 test("a sign-in that has ended at the server leads to the sign-in screen", async () => {
   const { page } = await openApp("/login");
-  await signIn(page);
+  await signIn(page, network.account);
   await newPost(page).waitFor();
   await page.evaluate((name) => {
     const record = JSON.parse(localStorage.getItem(name) ?? "");

@@ -5,12 +5,12 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { mockResolvers, TestPds } from "@atproto/dev-env";
-import { type Browser, chromium } from "playwright-core";
+import { type Browser, chromium, type Page } from "playwright-core";
 import { findChromium } from "../../tools/chromium.ts";
 import { serveSite } from "../../tools/serve.ts";
 import { buildSite } from "../build/buildSite.ts";
-import { getNetwork } from "./network.ts";
-import { createSelfSignedCertificate } from "./selfSignedCertificate.ts";
+import type { ServiceSettings } from "../settings.ts";
+import { createSelfSignedCertificate, type SelfSignedCertificate } from "./selfSignedCertificate.ts";
 
 /*
  * Authorization servers accept clients at public HTTPS addresses only. These names never exist outside a home
@@ -24,8 +24,16 @@ const PUBLIC_HOST = "public.home.arpa";
 export const APP_URL = `https://${APP_HOST}`;
 export const DATA_SERVER_URL = `https://${DATA_SERVER_HOST}`;
 
+interface OauthAccount {
+  did: string;
+  handle: string;
+  password: string;
+  /** From a sign-in by password, for requests without a proof. */
+  accessJwt: string;
+}
+
 export interface OauthNetwork {
-  account: { did: string; handle: string; password: string };
+  account: OauthAccount;
   browser: Browser;
   stop(): Promise<void>;
 }
@@ -34,8 +42,16 @@ function portOf(server: Server): number {
   return (server.address() as AddressInfo).port;
 }
 
-/** Answers every HTTPS address of the browser, each from the server that `choosePort` names. */
-function startProxy(choosePort: (host: string, path: string) => number | undefined): Promise<Server> {
+interface ProxyOptions {
+  certificate: SelfSignedCertificate;
+  /** The server that answers for an address. */
+  choosePort: (host: string, path: string) => number | undefined;
+  /** Takes the place of a timeline that the server has given. */
+  timeline: string | undefined;
+}
+
+/** Answers every HTTPS address of the browser. */
+function startProxy({ certificate, choosePort, timeline }: ProxyOptions): Promise<Server> {
   const forward = (incoming: IncomingMessage, response: ServerResponse) => {
     const { headers, method, url = "/" } = incoming;
     const port = choosePort(headers.host ?? "", url);
@@ -44,13 +60,19 @@ function startProxy(choosePort: (host: string, path: string) => number | undefin
       return;
     }
     const outgoing = request({ host: "localhost", port, method, path: url, headers }, (answer) => {
+      const isTimeline = method === "GET" && answer.statusCode === 200 && url.includes("feed.getTimeline");
+      if (isTimeline && timeline !== undefined) {
+        const { "content-length": _, "content-encoding": __, ...kept } = answer.headers;
+        answer.resume().on("end", () => response.writeHead(200, kept).end(timeline));
+        return;
+      }
       response.writeHead(answer.statusCode ?? 502, answer.headers);
       answer.pipe(response);
     });
     outgoing.on("error", () => response.destroy());
     incoming.pipe(outgoing);
   };
-  const server = createServer(createSelfSignedCertificate(APP_HOST), forward);
+  const server = createServer(certificate, forward);
   return new Promise((resolve) => server.listen(0, "127.0.0.1", () => resolve(server)));
 }
 
@@ -58,8 +80,10 @@ function startProxy(choosePort: (host: string, path: string) => number | undefin
  * The client under a public name, beside a data server with an authorization server of its own. The directory and
  * the app view are those of the practice network. Nothing leaves this machine.
  */
-export async function startOauthNetwork(): Promise<OauthNetwork> {
-  const { settings } = getNetwork();
+export async function startOauthNetwork(
+  settings: ServiceSettings,
+  { timeline }: { timeline?: string } = {},
+): Promise<OauthNetwork> {
   const { files } = await buildSite({
     settings: { ...settings, hostAppHostName: "none.home.arpa", publicAppViewUrl: `https://${PUBLIC_HOST}` },
     hostName: APP_HOST,
@@ -90,19 +114,24 @@ export async function startOauthNetwork(): Promise<OauthNetwork> {
   const { data } = await dataServer.getClient().createAccount({ ...account, email: "olga@practice.test" });
 
   const appViewPort = Number(new URL(settings.publicAppViewUrl).port);
-  const proxy = await startProxy((host, path) => {
+  const choosePort = (host: string, path: string) => {
     if (host === APP_HOST) return portOf(site);
     if (host === DATA_SERVER_HOST) return dataServer.port;
     if (host !== PUBLIC_HOST) return undefined;
     return path.includes("identity.resolveHandle") ? dataServer.port : appViewPort;
-  });
+  };
+  const certificate = createSelfSignedCertificate(APP_HOST);
+  const proxy = await startProxy({ certificate, choosePort, timeline });
   const browser = await chromium.launch({
     executablePath: await findChromium(),
-    args: [`--host-resolver-rules=MAP *:443 127.0.0.1:${portOf(proxy)}`],
+    args: [
+      `--host-resolver-rules=MAP *:443 127.0.0.1:${portOf(proxy)}`,
+      `--ignore-certificate-errors-spki-list=${certificate.publicKeyHash}`,
+    ],
   });
 
   return {
-    account: { ...account, did: data.did },
+    account: { ...account, did: data.did, accessJwt: data.accessJwt },
     browser,
     async stop() {
       await browser.close();
@@ -113,4 +142,21 @@ export async function startOauthNetwork(): Promise<OauthNetwork> {
       await rm(folder, { recursive: true, force: true });
     },
   };
+}
+
+/** From the client's sign-in page on. */
+export async function goToAuthorizationServer(
+  page: Page,
+  { handle }: Pick<OauthAccount, "handle">,
+): Promise<void> {
+  await page.getByLabel("Username or email").fill(handle);
+  await page.getByRole("button", { name: "Next" }).click();
+  await page.waitForURL(`${DATA_SERVER_URL}/oauth/authorize**`);
+}
+
+export async function signIn(page: Page, account: Pick<OauthAccount, "handle" | "password">): Promise<void> {
+  await goToAuthorizationServer(page, account);
+  await page.locator("input[type=password]").fill(account.password);
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByRole("button", { name: "Authorize" }).click();
 }

@@ -1,4 +1,4 @@
-import { generateKeyPairSync, type KeyObject, sign } from "node:crypto";
+import { createHash, generateKeyPairSync, type KeyObject, sign } from "node:crypto";
 
 /** One DER value: its tag, its length, its content. */
 function der(tag: number, ...parts: Buffer[]): Buffer {
@@ -16,8 +16,15 @@ function toPem(bytes: Buffer): string {
   return `-----BEGIN CERTIFICATE-----\n${bytes.toString("base64").replace(/.{64}/g, "$&\n")}\n-----END CERTIFICATE-----\n`;
 }
 
-/** A certificate for a server on this machine, good for a browser that is told not to check certificates. */
-export function createSelfSignedCertificate(name: string): { key: string; cert: string } {
+export interface SelfSignedCertificate {
+  key: string;
+  cert: string;
+  /** A browser that is told to trust this key takes the certificate as any other, and keeps what comes with it. */
+  publicKeyHash: string;
+}
+
+/** A certificate for a server on this machine. */
+export function createSelfSignedCertificate(name: string): SelfSignedCertificate {
   const { privateKey, publicKey }: { privateKey: KeyObject; publicKey: KeyObject } = generateKeyPairSync(
     "ec",
     {
@@ -33,5 +40,6 @@ export function createSelfSignedCertificate(name: string): { key: string; cert: 
   return {
     key: privateKey.export({ type: "pkcs8", format: "pem" }).toString(),
     cert: toPem(sequence(certificate, ECDSA_WITH_SHA256, signature)),
+    publicKeyHash: createHash("sha256").update(publicKeyInfo).digest("base64"),
   };
 }

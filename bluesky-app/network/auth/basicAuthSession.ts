@@ -1,4 +1,5 @@
 import { withTabLock, withTimeout } from "../../core/utils.ts";
+import { takeEarlyAnswer } from "../earlyAnswers.ts";
 import {
   formatErrorBody,
   getErrorCode,
@@ -13,7 +14,6 @@ import {
   getServiceEndpoint,
   readStoredTokens,
   type Tokens,
-  takeEarlyAnswer,
 } from "./passwordTokens.ts";
 import type { AuthSession } from "./provider.ts";
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { addLaterStyles } from "../../core/utils/loading/laterStyles.ts";
-import { takeEarlyAnswer } from "./passwordTokens.ts";
+import { takeEarlyAnswer } from "../earlyAnswers.ts";
 
 afterEach(() => document.body.replaceChildren());
 

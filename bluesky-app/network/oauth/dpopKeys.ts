@@ -1,4 +1,5 @@
-import { KVIndexedDB, withTabLock } from "../../core/utils.ts";
+import { KVIndexedDB } from "../../core/utils/storage/kvIndexedDB.ts";
+import { withTabLock } from "../../core/utils/waiting/tabLock.ts";
 
 const LEGACY_KEYPAIR_KEY = "dpop_keypair";
 const RECORD_KEY = "keypair";

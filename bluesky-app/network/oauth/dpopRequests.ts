@@ -1,16 +1,24 @@
-import { correctClock, now } from "../../core/utils.ts";
+import { correctClock, now } from "../../core/utils/serverClock.ts";
 import { getErrorCode, type SessionResponse } from "./answers.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { generateRandomString, sha256, signJWT } from "./signing.ts";
+
+declare global {
+  /** The last nonce that each origin sent to the page's head, so that the client isn't refused for want of one. */
+  var earlyNonces: Map<string, string> | undefined;
+}
 
 /** Sends requests with a proof that this browser holds the key which the tokens are bound to (RFC 9449). */
 export class DPoPRequests {
   readonly #keypair: DPoPKeypair;
   /** The last nonce that each origin sent. */
-  readonly #nonceByOrigin = new Map<string, string>();
+  readonly #nonceByOrigin: Map<string, string>;
 
   constructor(dpopKeypair: DPoPKeypair) {
     this.#keypair = dpopKeypair;
+    const { earlyNonces } = globalThis;
+    // An element with that id would be a member of the window, too.
+    this.#nonceByOrigin = earlyNonces instanceof Map ? earlyNonces : new Map();
   }
 
   get hasStandInKey(): boolean {

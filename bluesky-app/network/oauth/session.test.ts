@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { decodeBase64Url, setClockBy } from "../../core/utils.ts";
 import { defer, FakeStorage, json, type SentRequest, stubLocks, stubNetwork } from "../auth/testKit.ts";
+import { getRequestKey } from "../earlyAnswers.ts";
 import { migrateLegacySession, readAccounts } from "./accounts.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { DPoPRequests } from "./dpopRequests.ts";
@@ -47,6 +48,7 @@ beforeEach(async () => {
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
 });
 
 /** A session of its own memory over the one store, as every tab has. */
@@ -94,6 +96,21 @@ test("a token with 61 seconds left is used as it is", async () => {
   const sent = stubServers();
   await openTab({ expiresAt: NOW + 61_000 }).fetch(POSTS);
   expect(refreshes(sent)).toHaveLength(0);
+});
+
+test("what the page's head has asked isn't asked again, and its nonce serves the client", async () => {
+  vi.spyOn(performance, "now").mockReturnValue(1000);
+  const headers = new Headers({ Authorization: "DPoP access-1" });
+  const early = json({ posts: [] });
+  vi.stubGlobal("earlyAnswers", new Map([[getRequestKey(POSTS, headers), Promise.resolve(early)]]));
+  vi.stubGlobal("earlyNonces", new Map([["https://pds.example.com", "nonce-1"]]));
+  const session = openTab({ expiresAt: NOW + 3_600_000 });
+  const sent = stubServers();
+  expect(await session.fetch(POSTS)).toBe(early);
+  expect(sent).toHaveLength(0);
+  await session.fetch(POSTS);
+  const [, claims = ""] = sent[0]?.headers.get("DPoP")?.split(".") ?? [];
+  expect(JSON.parse(new TextDecoder().decode(decodeBase64Url(claims)))).toMatchObject({ nonce: "nonce-1" });
 });
 
 test("two tabs over one store need one refresh", async () => {

@@ -1,4 +1,5 @@
 import { now, wait, withTabLock, withTimeout } from "../../core/utils.ts";
+import { takeEarlyAnswer } from "../earlyAnswers.ts";
 import { getSessionKey, readAccounts } from "./accounts.ts";
 import {
   formatErrorBody,
@@ -97,12 +98,12 @@ export class Session {
     return this.#send(url, options);
   }
 
-  #send(url: string, options: RequestInit): Promise<SessionResponse> {
+  async #send(url: string, options: RequestInit): Promise<SessionResponse> {
     const headers = new Headers({ Authorization: `DPoP ${this.#record.accessToken}` });
     new Headers(options.headers).forEach((value, name) => {
       headers.set(name, value);
     });
-    return this.#dpopRequests.fetch(url, { ...options, headers });
+    return (await takeEarlyAnswer(url, headers)) ?? this.#dpopRequests.fetch(url, { ...options, headers });
   }
 
   /** Takes over the tokens that another tab has renewed. Where the account has signed out nothing is sent. */

@@ -1,4 +1,4 @@
-import { encodeBase64Url } from "../../core/utils.ts";
+import { encodeBase64Url } from "../../core/utils/base64url.ts";
 
 const ECDSA_P256_SHA256 = { name: "ECDSA", hash: "SHA-256" };
 
