@@ -1,4 +1,5 @@
 import type { Page, Request } from "playwright-core";
+import type { BlueskyNetwork } from "../practice/bluesky/index.ts";
 import {
   type Bench,
   type Measure,
@@ -6,8 +7,10 @@ import {
   measureFirstPost,
   measureMemory,
   measureSlowVisits,
+  STEP_PATIENCE_MS,
   scrollThrough,
 } from "../tools/bench/bench.ts";
+import { APP_URL, signIn, startOauthNetwork } from "./flows/oauthNetwork.ts";
 
 const POST_COUNT = 1000;
 const FAR_COUNT = 5000;
@@ -98,9 +101,41 @@ async function measureScreens({ openContext }: Bench): Promise<Measure> {
 const isService = (request: Request) => request.url().includes("/xrpc/");
 const firstPost = { selector: POST, isService };
 
-export const measurements: Measurement[] = [
+/** On the web people sign in at their own server, and each request needs a proof of it. */
+async function measureOauthVisit({ running }: Bench<BlueskyNetwork>): Promise<Measure[]> {
+  const { appView } = running.urls;
+  const posts = await fetch(`${appView}/xrpc/app.bsky.feed.getAuthorFeed?actor=marta.test&limit=41`);
+  const { account, browser, stop } = await startOauthNetwork(running.settings, {
+    timeline: await posts.text(),
+  });
+  const openContext = async () => {
+    const context = await browser.newContext({ baseURL: APP_URL, viewport: { width: 1280, height: 900 } });
+    context.setDefaultTimeout(STEP_PATIENCE_MS);
+    await context.addInitScript("globalThis.__name = (target) => target");
+    const page = await context.newPage();
+    await page.goto("/login");
+    await signIn(page, account);
+    await page.waitForSelector(POST);
+    await page.close();
+    return context;
+  };
+  try {
+    const authorization = `Bearer ${account.accessJwt}`;
+    const visits = await measureSlowVisits(
+      { running, browser, openContext },
+      { ...firstPost, authorization },
+    );
+    // Signing in has left the client in the browser's cache, so none of them is the first.
+    return visits.slice(1).map((visit) => ({ ...visit, name: "next visit, OAuth, slow line" }));
+  } finally {
+    await stop();
+  }
+}
+
+export const measurements: Measurement<BlueskyNetwork>[] = [
   { name: "the first post", take: (bench) => measureFirstPost(bench, firstPost) },
   { name: "visits on a slow line", take: (bench) => measureSlowVisits(bench, firstPost) },
+  { name: "visits signed in by OAuth", take: measureOauthVisit },
   { name: "reading on", take: measureReading },
   { name: "memory after many screens", take: measureScreens },
 ];

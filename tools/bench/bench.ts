@@ -113,19 +113,25 @@ export interface FirstPost {
   selector: string;
   /** Whether a request is one to a service, which the bare page has to make too. */
   isService(request: Request): boolean;
+  /** For the bare page, where it can't repeat what the client authorises its requests with. */
+  authorization?: string;
 }
 
 /** The requests to services that the client makes until its first post, as code for a page that does only that. */
-async function writeBarePage(requests: Request[]): Promise<string> {
+async function writeBarePage(requests: Request[], authorization?: string): Promise<string> {
   const calls = await Promise.all(
     requests.map(async (request) => {
       const sent = await request.allHeaders();
       const headers = Object.fromEntries(Object.entries(sent).filter(([name]) => SERVICE_HEADERS.test(name)));
-      return [request.url(), { method: request.method(), headers, body: request.postData() ?? undefined }];
+      if (authorization && headers.authorization) headers.authorization = authorization;
+      const options = { method: request.method(), headers, body: request.postData() ?? undefined };
+      return JSON.stringify([request.url(), options]);
     }),
   );
+  // What the client had to ask twice is needed once.
+  const needed = [...new Set(calls)].join(",");
   return `<!doctype html><body><script>
-    Promise.all(${JSON.stringify(calls)}.map(([url, options]) => fetch(url, options).then((answer) => answer.text(), String)))
+    Promise.all([${needed}].map(([url, options]) => fetch(url, options).then((answer) => answer.text(), String)))
       .then((texts) => document.body.append(Object.assign(document.createElement("p"), { textContent: texts.join("").slice(0, 300) })));
   </script>`;
 }
@@ -169,7 +175,7 @@ export async function measureFirstPost(
 /** The same on a slow phone and line, at the first visit and at the next one. */
 export async function measureSlowVisits(
   bench: Bench,
-  { path = "/", selector, isService }: FirstPost,
+  { path = "/", selector, isService, authorization }: FirstPost,
 ): Promise<Measure[]> {
   const cold: { client: number[]; bare: number[] } = { client: [], bare: [] };
   const warm: { client: number[]; bare: number[] } = { client: [], bare: [] };
@@ -181,7 +187,7 @@ export async function measureSlowVisits(
       if (isService(request)) requests.push(request);
     });
     cold.client.push(await timeUntil(first, path, selector));
-    const barePage = await writeBarePage(requests);
+    const barePage = await writeBarePage(requests, authorization);
     // What comes after the first post is kept by the browser too.
     await first.waitForLoadState("networkidle");
     await first.close();
