@@ -1,6 +1,6 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
-import { findChromium, MOUSE_ARGUMENTS } from "./tools/chromium.ts";
+import { findChromium, LAUNCH_OPTIONS } from "./tools/chromium.ts";
 import type { ClientDescription } from "./tools/clientDescription.ts";
 import { clients, getProjectName } from "./tools/clients.ts";
 import { choosePackageCache } from "./tools/packageCache.ts";
@@ -31,6 +31,8 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
       ...patience,
       setupFiles: [patience.setupFiles, "./tools/emptyStorage.ts", "./tools/steadyFrame.ts"],
       retry: 2,
+      // Each page loads the whole client anew. Vitest follows no such number from the command line here.
+      maxWorkers: 3,
       include: [`${name}-app/**/*.browser.test.{ts,tsx}`],
       exclude,
       ...(browserTestSetup && { globalSetup: browserTestSetup }),
@@ -39,7 +41,7 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
         headless: true,
         screenshotDirectory: "test-results",
         provider: playwright({
-          launchOptions: { executablePath, args: MOUSE_ARGUMENTS },
+          launchOptions: { ...LAUNCH_OPTIONS, executablePath },
           // Otherwise a press that can't come waits as long as its test may take.
           actionTimeout: PATIENCE_MS,
         }),

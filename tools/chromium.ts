@@ -1,13 +1,29 @@
-import { accessSync, constants } from "node:fs";
+import { accessSync, constants, statfsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { unpackChromium } from "./packagedChromium.ts";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "chrome"];
 
-/** Without a screen a browser now and then finds no mouse on its machine. Pages that want a touch screen still get one. */
-export const MOUSE_ARGUMENTS = [
-  "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
-];
+const ENOUGH_MEMORY_BYTES = 1024 ** 3;
+
+function hasSharedMemory(): boolean {
+  try {
+    const { bavail, bsize } = statfsSync("/dev/shm");
+    return bavail * bsize > ENOUGH_MEMORY_BYTES;
+  } catch {
+    return false;
+  }
+}
+
+/** How Playwright starts the browser for tests. */
+export const LAUNCH_OPTIONS = {
+  // Without a screen a browser now and then finds no mouse on its machine. Pages that want a touch screen still get one.
+  args: [
+    "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
+  ],
+  // Some machines have hardly any memory for processes to share, and then files on the disk take its place.
+  ignoreDefaultArgs: hasSharedMemory() ? ["--disable-dev-shm-usage"] : [],
+};
 
 function isExecutable(path: string): boolean {
   try {

@@ -1,6 +1,6 @@
 import { chromium } from "playwright-core";
 import type { TestProject } from "vitest/node";
-import { findChromium, MOUSE_ARGUMENTS } from "./chromium.ts";
+import { findChromium, LAUNCH_OPTIONS } from "./chromium.ts";
 import { getClient, hasPage } from "./clients.ts";
 import { startOwnClient } from "./ownClient.ts";
 import { findRunning } from "./runningClients.ts";
@@ -29,8 +29,9 @@ export async function setup(project: TestProject): Promise<() => Promise<void>> 
   const found = isFresh ? undefined : await findRunning(client.name);
   const own = found ? undefined : await startOwnClient(client, { isFresh });
   const browser = await chromium.launchServer({
+    ...LAUNCH_OPTIONS,
     executablePath: await findChromium(),
-    args: [...MOUSE_ARGUMENTS, `--host-resolver-rules=MAP *.${PLAIN_DOMAIN} localhost`],
+    args: [...LAUNCH_OPTIONS.args, `--host-resolver-rules=MAP *.${PLAIN_DOMAIN} localhost`],
   });
   project.provide("running", JSON.stringify(found ?? own?.running));
   project.provide("browserUrl", browser.wsEndpoint());

@@ -17,8 +17,8 @@ export interface Part {
 
 interface VitestOptions {
   cores: number;
-  /** How many test files run at a time. */
-  workers: number;
+  /** How many test files run at a time, where the project doesn't say it. */
+  workers?: number;
   env?: Record<string, string>;
   /** Only tests whose path holds one of these. */
   paths?: string[];
@@ -26,7 +26,8 @@ interface VitestOptions {
 
 function vitest(project: string, { cores, workers, env, paths = [] }: VitestOptions): Part {
   const report = join(resultsFolder, `${project}.json`);
-  const options = ["--project", project, "--passWithNoTests", `--maxWorkers=${workers}`];
+  const options = ["--project", project, "--passWithNoTests"];
+  if (workers) options.push(`--maxWorkers=${workers}`);
   return {
     name: `${project} tests`,
     command: ["vitest", "run", ...paths, ...options],
@@ -37,7 +38,7 @@ function vitest(project: string, { cores, workers, env, paths = [] }: VitestOpti
 }
 
 /** Flows wait for their client and its servers more than they compute. */
-const FLOWS = { cores: 2, workers: 4, env: { FLOW_FRESH: "1" } };
+const FLOWS = { cores: 2, env: { FLOW_FRESH: "1" } };
 
 const check = (name: string, ...command: string[]): Part => ({ name, command, cores: 1 });
 
@@ -56,7 +57,7 @@ export function listParts(chosen: readonly ClientDescription[]): Part[] {
   const folders = chosen.flatMap(({ name }) => [`${name}-app/`, `practice/${name}/`]);
   return [
     ...chosen.filter(hasPage).map((client) => vitest(getProjectName(client, "flow"), FLOWS)),
-    ...chosen.map((client) => vitest(getProjectName(client, "browser"), { cores: 2, workers: 3 })),
+    ...chosen.map((client) => vitest(getProjectName(client, "browser"), { cores: 2 })),
     vitest("plain", { cores: 3, workers: 3, ...(!isWhole && { paths: folders }) }),
     check("production build", "tsx", "tools/build.ts", ...chosen.map(({ name }) => name)),
     check("types", "tsc", "-p", "."),
