@@ -19,6 +19,8 @@ const sendMessage = vi.fn<typeof dmService.sendMessage>();
 
 beforeEach(() => {
   sessionStorage.clear();
+  // What the device has refused lives on in the page.
+  saveDraft(ADA, BO, []);
   sendMessage.mockReset().mockResolvedValue(createMessage("sent", { at: 0, from: ADA }));
   vi.spyOn(dmService, "sendMessage").mockImplementation(sendMessage);
   vi.spyOn(toast, "error").mockReturnValue(0);
