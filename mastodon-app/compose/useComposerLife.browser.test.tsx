@@ -94,6 +94,28 @@ it("an edit that a page has ended with goes on where it was, until it is given u
   await open("Low tide");
 });
 
+it("whoever comes back to an edit whose post was rewritten elsewhere reads why both texts are there", async () => {
+  const tell = vi.fn();
+  vi.stubGlobal("alert", tell);
+  const editStatus = createStatus("1");
+  let text = "Low tide";
+  stubServer(() => ({ id: "1", text, spoiler_text: "" }));
+  let composer: OpenComposer | undefined;
+  const Composer = () => {
+    composer = useComposerLife({ editStatus }, false);
+    return null;
+  };
+  draw(<Composer />);
+  await expect.poll(() => composer?.form.state.status).toBe("Low tide");
+  composer?.form.change({ status: "High tide" });
+  clearPage();
+  text = "Ebb";
+  draw(<Composer />);
+  await expect.poll(() => composer?.form.state.status).toBe("Ebb\n\nHigh tide");
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("changed elsewhere"));
+  await composer?.keeper.remove();
+});
+
 it("an edit outlives a page that ends while the edit is being sent, and one that ends before it has come up again", async () => {
   const editStatus = createStatus("1");
   let isSilent = false;

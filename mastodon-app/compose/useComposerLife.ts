@@ -11,6 +11,7 @@ import { DraftKeeper, getDraftKey, readKeptEdit } from "./drafts/DraftKeeper.ts"
 import { fetchFiles } from "./drafts/reopenDraft.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
 import type { ComposeAttachment } from "./form/fields.ts";
+import { tellBothVersions } from "./send/describeFailure.ts";
 
 const SAVE_INTERVAL_MS = 5000;
 
@@ -35,7 +36,7 @@ async function loadSource(form: ComposeForm): Promise<void> {
   const { editStatus, draftStatus } = form.request;
   if (!editStatus) return;
   const fillIn = (...answer: Parameters<typeof form.fillIn>) => {
-    form.fillIn(...answer);
+    if (form.fillIn(...answer)) tellBothVersions();
     if (draftStatus) form.change({ mediaAttachments: addFiles(form.state.mediaAttachments, files) });
   };
   // The page that they were attached in may have ended since.

@@ -214,6 +214,12 @@ test.each<[string, Partial<ComposeFields>, typeof low, object]>([
     { sensitive: true, spoilerText: "Tides, boats" },
   ],
   [
+    "both warnings when it was reworded here and elsewhere",
+    { spoilerText: "Tides, boats" },
+    { ...low, spoilerText: "Sea" },
+    { status: "Low tide", spoilerText: "Sea / Tides, boats" },
+  ],
+  [
     "a warning that was dropped here, and reworded elsewhere",
     { sensitive: false },
     { ...low, spoilerText: "Sea" },

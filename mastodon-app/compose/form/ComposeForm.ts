@@ -30,6 +30,16 @@ const joinWarning = ({ sensitive, spoilerText, ...others }: Partial<ComposeField
   warning: { sensitive, spoilerText: sensitive ? spoilerText : "" },
 });
 
+const getText = ({ status }: Partial<ComposeFields>) => status;
+const getWarning = (fields: Partial<ComposeFields>) =>
+  fields.status === undefined ? undefined : joinWarning(fields).warning.spoilerText;
+
+/** Whether the server has a text by `now` that was never seen here, where the user wants another one. */
+const isWrittenTwice = (known: readonly (string | undefined)[], now?: string, wanted?: string): boolean =>
+  Boolean(now) &&
+  wanted !== now &&
+  known.every((text) => text !== undefined && normalize(text) !== normalize(now));
+
 /**
  * What stands in one composer. It is there before the first drawing and after the last: a late answer and the end of
  * the page ask for it too.
@@ -109,8 +119,11 @@ export class ComposeForm {
     this.change(this.#start);
   }
 
-  /** Fills in the post that is edited, and over it what a draft has made of it. Without a source the draft alone. */
-  fillIn(post: Status, source?: PostSource): void {
+  /**
+   * Fills in the post that is edited, and over it what a draft has made of it. Without a source the draft alone. Gives what
+   * `takeIn` gives.
+   */
+  fillIn(post: Status, source?: PostSource): boolean {
     const { draftStatus } = this.request;
     const fields =
       source || draftStatus ? readPost(post, source ?? { text: "", spoilerText: "" }) : this.#state;
@@ -124,30 +137,36 @@ export class ComposeForm {
       sourceText: source?.text,
       loadState: source || draftStatus ? "default" : "error",
     });
-    if (source) this.takeIn(post, source);
+    return source ? this.takeIn(post, source) : false;
   }
 
   /**
-   * Takes over what another tab or device has made of the edited post, except for what the user has changed here. A text
-   * that was changed in both places then stands there twice, to choose from. Gives whether it does.
+   * Takes over what another tab or device has made of the edited post, except for what the user has changed here. Of a text
+   * or warning that was written anew in both places both versions are there then, to choose from. Gives whether that is so.
    */
   takeIn(post: Status, source: PostSource): boolean {
     const fields = readPost(post, source);
-    const isNews = [...this.#seen, this.#state].every(
-      ({ status }) => status !== undefined && normalize(status) !== normalize(source.text),
-    );
     const wanted = joinWarning(this.#state);
     // What differs from any version is the user's doing: to take something back that was sent is a change, too.
     const { warning, ...others } = this.#seen.reduce<ReturnType<typeof joinWarning>>(
       (now, seen) => mergeChanges(wanted, joinWarning(seen), now),
       joinWarning(fields),
     );
-    const isTwofold = isNews && others.status !== source.text;
-    const status = isTwofold ? `${source.text}\n\n${others.status}` : others.status;
-    this.change({ ...others, ...warning, status });
+    const known = [...this.#seen, this.#state];
+    const hasBothTexts = isWrittenTwice(known.map(getText), fields.status, others.status);
+    const [newWarning, ownWarning] = [getWarning(fields), warning.spoilerText];
+    // One that was dropped here has nothing to choose from.
+    const hasBothWarnings =
+      Boolean(ownWarning) && isWrittenTwice(known.map(getWarning), newWarning, ownWarning);
+    this.change({
+      ...others,
+      ...warning,
+      ...(hasBothTexts && { status: `${fields.status}\n\n${others.status}` }),
+      ...(hasBothWarnings && { spoilerText: `${newWarning} / ${ownWarning}` }),
+    });
     this.#seen = [fields];
     this.editedAt = post.editedAt ?? null;
-    return isTwofold;
+    return hasBothTexts || hasBothWarnings;
   }
 
   /** From here on the server may have what stands in the form. */

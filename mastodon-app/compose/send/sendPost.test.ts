@@ -490,13 +490,31 @@ test("an edit leaves alone what another tab has changed meanwhile, also after a 
   expect(post).toMatchObject({ text: "Low tide", spoiler_text: "" });
 });
 
-test("a text that was changed here and on another device goes out once somebody has chosen", async () => {
+test.each([
+  [
+    "a text",
+    { status: "Low tide at noon" },
+    { text: "Ebb" },
+    { status: "Ebb\n\nLow tide at noon" },
+    { status: "Ebb at noon" },
+    { status: "Ebb at noon" },
+  ],
+  [
+    "a warning",
+    { sensitive: true, spoilerText: "Tides" },
+    { spoiler_text: "Sea" },
+    { spoilerText: "Sea / Tides" },
+    { spoilerText: "Sea" },
+    { spoiler_text: "Sea" },
+  ],
+])("%s that was written here and on another device goes out once somebody has chosen", async (...row) => {
+  const [, change, elsewhere, both, chosen, sent] = row;
   const alert = vi.fn();
   vi.stubGlobal("alert", alert);
   const editStatus = createStatus("1");
   const form = new ComposeForm({ editStatus });
   form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
-  const post = { text: "Ebb", spoiler_text: "", edited_at: "2100-01-01T00:00:00Z" };
+  const post = { text: "Low tide", spoiler_text: "", edited_at: "2100-01-01T00:00:00Z", ...elsewhere };
   const requests = stubServer(({ url }) =>
     url.pathname.endsWith("/source") ? post : { ...createStatus("1"), ...post },
   );
@@ -504,15 +522,16 @@ test("a text that was changed here and on another device goes out once somebody 
   const keeper = { remove: async () => {} } as DraftKeeper;
   const deps = { masto, instance: "one.example", keeper, isOpen: () => true };
   const listSent = () => requests.filter(({ method }) => method === "PUT").map(({ body }) => body);
-  form.change({ status: "Low tide at noon" });
+  form.change(change);
   expect(await submitForm(form, deps)).toBeUndefined();
-  expect([listSent(), form.state.status]).toEqual([[], "Ebb\n\nLow tide at noon"]);
+  expect(listSent()).toEqual([]);
+  expect(form.state).toMatchObject(both);
   expect(alert).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("changed elsewhere"));
   // Whoever gives up now hasn't sent anything.
   expect(await findSubmitted(form, deps)).toBeUndefined();
-  form.change({ status: "Ebb at noon" });
+  form.change(chosen);
   expect(await submitForm(form, deps)).toMatchObject({ type: "edit" });
-  expect(listSent()).toMatchObject([{ status: "Ebb at noon" }]);
+  expect(listSent()).toMatchObject([sent]);
 });
 
 test("a description that was corrected after a failed try reaches the server", async () => {

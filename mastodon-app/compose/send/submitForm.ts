@@ -13,7 +13,7 @@ import { isPollOver } from "../form/fields.ts";
 import { readPost } from "../form/startForm.ts";
 import { getSizeWarning } from "../media/limitWarnings.ts";
 import { getMediaKind, getMediaLimits } from "../media/mediaTypes.ts";
-import { describeFailure } from "./describeFailure.ts";
+import { describeFailure, tellBothVersions } from "./describeFailure.ts";
 import { findArrived } from "./findArrived.ts";
 import { isEditIn } from "./isEditIn.ts";
 import { noteSent } from "./lastSent.ts";
@@ -118,7 +118,7 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
 const sendNew = (form: ComposeForm, { masto, keeper, isOpen }: SubmitDeps): Promise<Sent> =>
   sendPost(form, { masto, isWanted: isOpen, keepDraft: () => keeper.writeSoon() });
 
-/** The text was changed here and on another device. Which one goes out is for the user to say. */
+/** The text or its warning was changed here and on another device. Which one goes out is for the user to say. */
 class TwofoldTextError extends Error {
   override name = "TwofoldTextError";
 }
@@ -174,9 +174,7 @@ function tellFailure(error: unknown, form: ComposeForm): void {
   } else if (error instanceof NoSchedulingError) {
     alert(t("Your server can't schedule posts."));
   } else if (error instanceof TwofoldTextError) {
-    alert(
-      t("This post was also changed elsewhere. Here are both texts: keep what you want and send it again."),
-    );
+    tellBothVersions();
   } else if (error instanceof UploadError) {
     for (const [place, reason] of error.failures) {
       alert(describeUpload(reason, place, form));
