@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -8,6 +8,8 @@ test("a folder that was not filled to the end is filled anew, and of several who
   const parent = await mkdtemp(join(tmpdir(), "whole-folder-"));
   onTestFinished(() => rm(parent, { recursive: true }));
   const folder = join(parent, "letters");
+  // Somebody was ended here.
+  await mkdir(`${folder}-begun`);
   const breakOff = async (unfinished: string) => {
     await writeFile(join(unfinished, "a"), "");
     throw new Error("Disk full");
