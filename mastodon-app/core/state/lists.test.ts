@@ -61,8 +61,17 @@ test("after the only list is deleted there is none, here and after a refresh", a
   await lists.getLists();
   await passTime(10);
   onServer = [];
-  lists.removeListFromCache("1");
+  await lists.removeListFromCache("1");
   expect(await readTitles()).toEqual([]);
+});
+
+test("a list that is gone has no name, though the service worker has kept one", async () => {
+  const kept = new Set(["api-extended"]);
+  vi.stubGlobal("caches", { delete: async (name: string) => kept.delete(name) });
+  stubServer(() => (kept.size > 0 ? createList("1", "Boats") : null));
+  expect(await lists.getListTitle("1")).toBe("Boats");
+  await lists.removeListFromCache("1");
+  await expect(lists.getListTitle("1")).rejects.toThrow();
 });
 
 test("a list made while the lists are being refreshed stays", async () => {

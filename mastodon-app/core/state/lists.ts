@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../api/clients.ts";
+import { forgetAnswers } from "../api/forgetAnswers.ts";
 import { getAPIVersions } from "../api/instance.ts";
 import { store } from "../storage/store.ts";
 import { isRecord } from "../util/isRecord.ts";
@@ -34,14 +35,14 @@ function keep(lists: List[]): void {
 }
 
 /** What was asked before a change no longer holds. */
-function forgetAnswers(): void {
+function forgetAsked(): void {
   states.listChanges++;
   fetchLists.cache.clear();
   fetchList.cache.clear();
 }
 
 // Another tab knows newer ones.
-globalThis.addEventListener?.("storage", ({ key }) => key === KEY && forgetAnswers());
+globalThis.addEventListener?.("storage", ({ key }) => key === KEY && forgetAsked());
 
 /** The user's lists as the server has them, by title. */
 export const fetchLists = memoizeAsync(
@@ -83,22 +84,24 @@ export async function getListTitle(id: string): Promise<string> {
 
 export function addListToCache(list: List): void {
   const known = readKnown();
-  forgetAnswers();
+  forgetAsked();
   // Read anew since it was made, they may hold it already.
   if (known) keep([...known.lists.filter(({ id }) => id !== list.id), list]);
 }
 
 export function updateListInCache(list: List): void {
   const known = readKnown();
-  forgetAnswers();
+  forgetAsked();
   if (known?.lists.some(({ id }) => id === list.id)) {
     keep(known.lists.map((each) => (each.id === list.id ? list : each)));
   }
 }
 
-export function removeListFromCache(id: string): void {
+export async function removeListFromCache(id: string): Promise<void> {
+  // The service worker would go on answering for it.
+  await forgetAnswers();
   const known = readKnown();
-  forgetAnswers();
+  forgetAsked();
   if (known?.lists.some((list) => list.id === id)) keep(known.lists.filter((list) => list.id !== id));
 }
 

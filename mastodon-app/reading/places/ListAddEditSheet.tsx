@@ -123,7 +123,7 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     setState("loading");
     try {
       await removeOnce(() => lists.$select(list.id).remove());
-      removeListFromCache(list.id);
+      await removeListFromCache(list.id);
       setState("default");
       onClose({ state: "deleted" });
     } catch {

@@ -38,9 +38,9 @@ function createListSource(id: string, onList: (list: List) => void) {
       if (isFirst) getList(id).then(onList, () => {});
       const { done, value = [] } = await pages
         .read(isFirst, (place) => place.next())
-        .catch((error: unknown) => {
+        .catch(async (error: unknown) => {
           // Deleted on another device: what is known of it here would count for a day.
-          if (isMissing(error)) removeListFromCache(id);
+          if (isMissing(error)) await removeListFromCache(id);
           throw error;
         });
       if (isFirst) newestID = value[0]?.id;
