@@ -6,6 +6,7 @@ import { t } from "../../core/i18n/t.ts";
 import type { ComposeResult } from "../../core/start/sheets.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
 import { wait } from "../../core/util/wait.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
@@ -14,7 +15,7 @@ import { readPost } from "../form/startForm.ts";
 import { getSizeWarning } from "../media/limitWarnings.ts";
 import { getMediaKind, getMediaLimits } from "../media/mediaTypes.ts";
 import { describeFailure, tellBothVersions } from "./describeFailure.ts";
-import { findArrived } from "./findArrived.ts";
+import { findArrived, getChoices } from "./findArrived.ts";
 import { isEditIn } from "./isEditIn.ts";
 import { noteSent } from "./lastSent.ts";
 import { getEditParams } from "./postParams.ts";
@@ -40,8 +41,17 @@ export interface SubmitDeps {
   isOpen(): boolean;
 }
 
+/** Whether the edit takes back what people have voted. Servers do so for a single letter. */
+function dropsVotes(form: ComposeForm): boolean {
+  const { poll } = form.state;
+  const published = form.toDraft().seen?.[0]?.poll;
+  if (!poll || !isRecord(published) || !published.votesCount) return false;
+  return getChoices(poll) !== getChoices(published) || poll.multiple !== published.multiple;
+}
+
 /** Says what keeps the form from being sent; the user may send it anyway where that is a matter of taste. */
-function isReady({ state, request }: ComposeForm): boolean {
+function isReady(form: ComposeForm): boolean {
+  const { state, request } = form;
   const { poll, mediaAttachments } = state;
   if (poll && poll.options.length < 2) {
     alert(t("Poll must have at least 2 options"));
@@ -57,6 +67,9 @@ function isReady({ state, request }: ComposeForm): boolean {
   }
   if (request.editStatus && isPollOver(poll)) {
     if (!confirm(t("This poll has ended, and an edit opens it again. Continue?"))) return false;
+  }
+  if (dropsVotes(form)) {
+    if (!confirm(t("This poll has votes, and changed choices delete them. Continue?"))) return false;
   }
   const isDescribed = mediaAttachments.every(({ description }) => description?.trim());
   return isDescribed || confirm(t("Some media have no descriptions. Continue?"));
