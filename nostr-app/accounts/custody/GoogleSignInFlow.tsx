@@ -1,6 +1,6 @@
 import { nsecEncode } from "nostr-tools/nip19";
 import { useState } from "react";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { type NewKey, useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { GoogleToken } from "../../services/custody/googleToken.ts";
 import { keyCustodyService } from "../../services/custody/keyCustodyService.ts";
@@ -37,7 +37,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
   const { progress, error, run, forgetError } = useCustodyRun<Progress>();
   /** Somebody without an account has signed in. */
   const [token, setToken] = useState<GoogleToken | null>(null);
-  const { secretKey, isKept, isBackedUp, setIsBackedUp, generate } = useNewKey();
+  const { newKey: offeredKey, isKept, isBackedUp, setIsBackedUp, generate } = useNewKey();
   /** The account is there: another try must neither split its key anew nor offer another one. */
   const [isRegistered, setIsRegistered] = useState(false);
   const { central } = centralOptions;
@@ -46,9 +46,10 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
   async function finish(
     signIn: GoogleToken,
     show: (progress: Progress) => void,
-    newKey?: Uint8Array,
+    newKey?: NewKey,
   ): Promise<void> {
-    const creation = newKey && !isRegistered ? { ...operatorOptions, secretKey: newKey } : undefined;
+    const creation =
+      newKey && !isRegistered ? { ...operatorOptions, secretKey: newKey.secretKey } : undefined;
     const login = await keyCustodyService.finishLogin(central, signIn, creation, (step) => {
       if (step === "loggingIn") {
         setIsRegistered(true);
@@ -69,7 +70,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
       else setToken(signIn.token);
     });
   const handleCreate = (signIn: GoogleToken) =>
-    run(isRegistered ? "loggingIn" : "creating", (show) => finish(signIn, show, secretKey));
+    run(isRegistered ? "loggingIn" : "creating", (show) => finish(signIn, show, offeredKey));
   function handleBackToSignIn() {
     setToken(null);
     // Another Google account gets another key.
@@ -136,7 +137,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
         <OperatorListEditor {...operatorOptions} disabled={isBusy || isRegistered} />
       </AdvancedOptionsSection>
       <KeyBackup
-        nsec={nsecEncode(secretKey)}
+        nsec={nsecEncode(offeredKey.secretKey)}
         isKept={isKept}
         isDisabled={isBusy}
         onGenerate={isRegistered ? undefined : generate}

@@ -1,36 +1,43 @@
 import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { useEffect, useState } from "react";
+import type { NewKey } from "../../providers/contexts/NostrContext.ts";
 import { tabStore } from "../../services/settings/tabStore.ts";
 import { localStorageService } from "../../services/singletons.ts";
 
 /** The key that was shown last, as long as nobody can have an account with it. */
-let offered: Uint8Array | undefined;
+let offered: NewKey | undefined;
 
 /** It outlives the page: phones put that away while its user keeps the key in another app. */
 const SECRET_NAME = "newKey";
 /** The latest ones, each of another tab. */
 const MAX_KEPT = 5;
-/** The public key, in the tab alone: whoever signs up in another one gets a key that nobody else has seen. */
+/** The public key and its age, in the tab alone: whoever signs up in another one gets a key that nobody else has seen. */
 const TAB_KEY = "new account";
 
 const readKept = (): string[] => localStorageService.getSecret(SECRET_NAME)?.split(" ") ?? [];
-const isOf = (pubkey: string | null) => (key: string) => getPublicKey(hexToBytes(key)) === pubkey;
+const isOf = (pubkey: string | null | undefined) => (key: string) => getPublicKey(hexToBytes(key)) === pubkey;
+const readTab = () => tabStore.read(TAB_KEY)?.split(" ") ?? [];
 
-function offer(secretKey: Uint8Array): Uint8Array {
-  offered = secretKey;
+function offer(newKey: NewKey): NewKey {
+  offered = newKey;
+  const { secretKey, madeAtMs } = newKey;
   const key = bytesToHex(secretKey);
-  const isReplaced = isOf(tabStore.read(TAB_KEY));
+  const isReplaced = isOf(readTab()[0]);
   const others = readKept().filter((other) => other !== key && !isReplaced(other));
   localStorageService.setSecret(SECRET_NAME, [key, ...others].slice(0, MAX_KEPT).join(" "));
-  tabStore.write(TAB_KEY, getPublicKey(secretKey));
-  return secretKey;
+  tabStore.write(TAB_KEY, `${getPublicKey(secretKey)} ${madeAtMs}`);
+  return newKey;
 }
 
-function findOffered(): Uint8Array | undefined {
-  const pubkey = tabStore.read(TAB_KEY);
+const makeKey = (): NewKey => ({ secretKey: generateSecretKey(), madeAtMs: Date.now() });
+
+function findOffered(): NewKey | undefined {
+  const [pubkey, madeAtMs] = readTab();
   const key = pubkey ? readKept().find(isOf(pubkey)) : undefined;
-  return key === undefined ? undefined : hexToBytes(key);
+  return key === undefined
+    ? undefined
+    : { secretKey: hexToBytes(key), madeAtMs: Number(madeAtMs) || Date.now() };
 }
 
 /**
@@ -38,7 +45,7 @@ function findOffered(): Uint8Array | undefined {
  * the lists that the account has by then.
  */
 export function forgetNewKey(loggedIn: string | null = null): void {
-  const isOver = [tabStore.read(TAB_KEY), loggedIn].map(isOf);
+  const isOver = [readTab()[0], loggedIn].map(isOf);
   offered = undefined;
   tabStore.remove(TAB_KEY);
   const kept = readKept();
@@ -52,20 +59,20 @@ export function forgetNewKey(loggedIn: string | null = null): void {
  * `isKept`: this device has stored it then, or can't.
  */
 export function useNewKey() {
-  const [secretKey, setSecretKey] = useState(() => offered ?? offer(findOffered() ?? generateSecretKey()));
-  const [keptKey, setKeptKey] = useState<Uint8Array>();
+  const [newKey, setNewKey] = useState(() => offered ?? offer(findOffered() ?? makeKey()));
+  const [keptKey, setKeptKey] = useState<NewKey>();
   const [isBackedUp, setIsBackedUp] = useState(false);
   useEffect(() => {
-    const tell = () => setKeptKey(secretKey);
+    const tell = () => setKeptKey(newKey);
     localStorageService.secretsSaved().then(tell, tell);
-  }, [secretKey]);
+  }, [newKey]);
   return {
-    secretKey,
-    isKept: keptKey === secretKey,
+    newKey,
+    isKept: keptKey === newKey,
     isBackedUp,
     setIsBackedUp,
     generate(): void {
-      setSecretKey(offer(generateSecretKey()));
+      setNewKey(offer(makeKey()));
       setIsBackedUp(false);
     },
   };

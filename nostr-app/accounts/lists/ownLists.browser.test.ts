@@ -167,7 +167,7 @@ test("a new account has its first lists at once, whatever the relays say", async
   await relay.behave({ refusesEvents: "blocked: strangers" });
   const { nsec, pubkey } = createOwner();
   const { actions, lists, database } = await startTestAccounts({ relays: [relay] });
-  await actions.nsecLogin(nsec, undefined, true);
+  await actions.nsecLogin(nsec, undefined, Date.now());
   await eventually(() =>
     expect(lists.get().relayList?.originalRelays).toEqual([{ url: relay.url, scope: "both" }]),
   );
@@ -184,6 +184,22 @@ test("a new account has its first lists at once, whatever the relays say", async
   });
 });
 
+test("who has used a new key elsewhere, and only then signs up with it here, keeps the lists", async () => {
+  const relay = getTestRelay("lists-used");
+  const { sign, nsec, pubkey } = createOwner();
+  const follows = sign(3, NOW - 10, { tags: [["p", pubkey]] });
+  await relay.publish(follows);
+  const { actions, lists } = await startTestAccounts({ relays: [relay] });
+  await actions.nsecLogin(nsec, undefined, (NOW - 20) * 1000);
+  await eventually(() =>
+    expect(lists.get()).toMatchObject({ followListEvent: follows, areListsKnown: true }),
+  );
+  await eventually(async () =>
+    expect(await relay.stored({ kinds: [10002], authors: [pubkey] })).toHaveLength(1),
+  );
+  expect(await relay.stored({ kinds: [3], authors: [pubkey] })).toEqual([follows]);
+});
+
 test.each(["once it is back", "at a later start"])(
   "the first lists of somebody whose line was gone reach the relays %s",
   async (moment) => {
@@ -191,7 +207,7 @@ test.each(["once it is back", "at a later start"])(
     await relay.behave({ refusesConnections: true });
     const { nsec, pubkey } = createOwner();
     const { actions, lists } = await startTestAccounts({ relays: [relay] });
-    await actions.nsecLogin(nsec, undefined, true);
+    await actions.nsecLogin(nsec, undefined, Date.now());
     await eventually(() => expect(lists.get().relayList).not.toBeNull());
     if (moment === "at a later start") {
       await actions.nsecLogin(createOwner().nsec);

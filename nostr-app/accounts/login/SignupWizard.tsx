@@ -145,11 +145,11 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
   const { nsecLogin } = useNostr();
   const isShown = useIsShown();
   const [step, setStep] = useState<1 | 2>(1);
-  const { secretKey, isKept, isBackedUp, setIsBackedUp, generate } = useNewKey();
-  const nsec = nsecEncode(secretKey);
+  const { newKey, isKept, isBackedUp, setIsBackedUp, generate } = useNewKey();
+  const nsec = nsecEncode(newKey.secretKey);
 
   async function handleComplete(password: string) {
-    await nsecLogin(nsec, password || undefined, true);
+    await nsecLogin(nsec, password || undefined, newKey.madeAtMs);
     if (isShown()) onLoginSuccess();
   }
   return (

@@ -17,7 +17,7 @@ import { createSignerFactory, MissingSecretError } from "./signerFactory.ts";
 
 export interface AccountSessionDeps extends CurrentAccountDeps {
   storage: AccountStorage;
-  publishFirstLists: (signer: Signer) => Promise<void>;
+  publishFirstLists: (signer: Signer, madeAtMs: number) => Promise<void>;
 }
 
 /** The accounts of this device, and the one that is logged in. Made before the first drawing. */

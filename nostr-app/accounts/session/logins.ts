@@ -27,7 +27,7 @@ export interface LoginDeps {
   askPassword: () => Promise<string>;
   keepRemoteSigner: SignerFactory["keepRemoteSigner"];
   /** Gives a new account its first lists, signed with its own key. */
-  publishFirstLists: (signer: Signer) => Promise<void>;
+  publishFirstLists: (signer: Signer, madeAtMs: number) => Promise<void>;
 }
 
 function readKey(text: string): Uint8Array {
@@ -73,8 +73,8 @@ export function createLogins(deps: LoginDeps): Logins {
     return account.pubkey;
   }
 
-  function giveFirstLists(signer: NsecSigner): void {
-    publishFirstLists(signer).catch((error: unknown) =>
+  function giveFirstLists(signer: NsecSigner, madeAtMs: number): void {
+    publishFirstLists(signer, madeAtMs).catch((error: unknown) =>
       console.error("[accounts] the first lists could not be made:", error),
     );
   }
@@ -92,7 +92,7 @@ export function createLogins(deps: LoginDeps): Logins {
     signer: BunkerLoginSigner | NostrConnectSigner,
     pubkey: string,
     centralUrl?: string,
-    isNew = false,
+    madeAtMs?: number,
   ): Promise<string> {
     const bunker = signer.getBunkerUrl();
     if (!isValidPubkey(pubkey) || !bunker) {
@@ -106,13 +106,13 @@ export function createLogins(deps: LoginDeps): Logins {
       bunker,
       bunkerClientSecretKey: signer.getClientSecretKey(),
       ...(centralUrl && { zirarazuruvCentral: centralUrl }),
-      ...(isNew && { madeAtMs: Date.now() }),
+      ...(madeAtMs && { madeAtMs }),
     };
     return finish(number, account, signer);
   }
 
   return {
-    async nsecLogin(text, password, isSetUp = false) {
+    async nsecLogin(text, password, madeAtMs) {
       const number = current.begin();
       const key = readKey(text);
       const signer = new NsecSigner();
@@ -122,10 +122,10 @@ export function createLogins(deps: LoginDeps): Logins {
         ...(password
           ? { signerType: "ncryptsec", ncryptsec: await encryptKey(key, password) }
           : { signerType: "nsec", nsec: nsecEncode(key) }),
-        ...(isSetUp && { madeAtMs: Date.now() }),
+        ...(madeAtMs && { madeAtMs }),
       };
       const finishing = finish(number, account, signer);
-      if (isSetUp) giveFirstLists(signer);
+      if (madeAtMs) giveFirstLists(signer, madeAtMs);
       return finishing;
     },
 
@@ -155,12 +155,12 @@ export function createLogins(deps: LoginDeps): Logins {
       unfinished = { input, clientSecretKey: signer.getClientSecretKey() };
       const pubkey = await signer.login(input);
       unfinished = undefined;
-      const finishing = finishRemote(number, signer, pubkey, centralUrl, Boolean(newKey));
+      const finishing = finishRemote(number, signer, pubkey, centralUrl, newKey?.madeAtMs);
       if (newKey) {
         // The signer elsewhere may take its time, and the account is in use meanwhile.
         const owner = new NsecSigner();
-        owner.open(newKey);
-        giveFirstLists(owner);
+        owner.open(newKey.secretKey);
+        giveFirstLists(owner, newKey.madeAtMs);
       }
       return finishing;
     },

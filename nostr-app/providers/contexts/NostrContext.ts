@@ -72,10 +72,19 @@ export interface Publishing {
   ensureEncryptionKey: () => Promise<EncryptionKeypair>;
 }
 
+/** The key of a new account. Its owner may have used it elsewhere since it was made. */
+export interface NewKey {
+  secretKey: Uint8Array;
+  madeAtMs: number;
+}
+
 /** Each gives the public key of the account. */
 export interface Logins {
-  /** Takes an nsec or hex key. With a password the key is stored encrypted; a new account gets its first lists. */
-  nsecLogin: (key: string, password?: string, isSetUp?: boolean) => Promise<string>;
+  /**
+   * Takes an nsec or hex key. With a password the key is stored encrypted. A new account, whose key was made at `madeAtMs`,
+   * gets its first lists.
+   */
+  nsecLogin: (key: string, password?: string, madeAtMs?: number) => Promise<string>;
   /** Asks for the password. */
   ncryptsecLogin: (ncryptsec: string) => Promise<string>;
   nip07Login: () => Promise<string>;
@@ -83,7 +92,7 @@ export interface Logins {
    * The second address is that of the key-custody server that signs for the account, if one does. With the key of a new
    * account it gets its first lists.
    */
-  bunkerLogin: (bunker: string, centralUrl?: string, newKey?: Uint8Array) => Promise<string>;
+  bunkerLogin: (bunker: string, centralUrl?: string, newKey?: NewKey) => Promise<string>;
   /** Waits for a signer that reads the address, as a QR code for instance. */
   nostrConnectionLogin: (clientSecretKey: Uint8Array, uri: string) => Promise<string>;
   npubLogin: (npub: string) => Promise<string>;
