@@ -20,7 +20,7 @@ import {
   convoSkeletonsTemplate,
   convoSummaryTemplate,
 } from "./convoRow.ts";
-import { reloadForUnread } from "./reloadForUnread.ts";
+import { reloadForNews } from "./reloadForNews.ts";
 
 const PAGE_SIZE = 30;
 const SKELETON_COUNT = 8;
@@ -124,18 +124,12 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
   pageEffect(root, draw, { debugName: "chatView" });
   ignorePressesOnMovedRows(root, CONVO_ITEM);
   bindToPage(root, layout, "active-nav-click", reload);
-  if (chatNotificationService) {
-    const { $numNotifications, $numUnreadRequestConvos } = chatNotificationService;
-    reloadForUnread(root, {
-      countUnread: () => $numNotifications.get() - $numUnreadRequestConvos.get(),
-      getCounted: () =>
-        derived.$convoList.get()?.filter(({ status, muted }) => status !== "request" && !muted),
-      isLoading: () => requests.statusStore.$statuses.get("loadConvoList").loading,
-      reload,
-    });
-  }
+  reloadForNews(root, {
+    api: dataLayer.api,
+    isLoading: () => requests.getStatus("loadConvoList").loading,
+    reload,
+  });
   onPageShow(root, ({ action }) => {
-    // For new messages the list has been asked for just before.
-    if (action !== "restore" && !requests.getStatus("loadConvoList").loading) void reload();
+    if (action !== "restore") void reload();
   });
 }

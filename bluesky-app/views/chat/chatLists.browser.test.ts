@@ -7,7 +7,6 @@ import "../../styles/profile.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
-import { Signal } from "../../core/signals.ts";
 import type { ConvoView } from "../../core/wire.ts";
 import { HeldAnswers } from "../../dataLayer/requests/fixture.ts";
 import { frames } from "../../ui/testKit.ts";
@@ -147,51 +146,52 @@ test("of thousands only those near the window are drawn, and one that moves to t
 });
 
 test.each([
-  ["accepted", chatView, "$numNotifications"],
-  [undefined, chatView, "$numNotifications"],
-  ["request", chatRequestsView, "$numUnreadRequestConvos"],
+  ["accepted", chatView],
+  ["request", chatRequestsView],
 ] as const)(
   "the list of chats with the status %j follows what others write, and what is read on another device",
-  async (status, view, count) => {
-    const counts = { $numNotifications: new Signal.State(0), $numUnreadRequestConvos: new Signal.State(0) };
+  async (status, view) => {
     const listConvos = vi.fn();
-    const answer = (...unreadCounts: number[]) =>
+    const answer = (lastMessage: number, unreadCount: number) =>
       listConvos.mockResolvedValue({
-        convos: unreadCounts.map((unreadCount, id) => makeConvo({ status, id: String(id), unreadCount })),
+        convos: [makeConvo({ status, unreadCount, lastMessage: makeMessage(lastMessage) })],
       });
-    const settle = async (asked: number, rows: number) => {
-      await vi.waitFor(() => expect(names()).toHaveLength(rows));
+    const getChatLogs = vi.fn(async (): Promise<object> => ({ logs: [], cursor: "1" }));
+    const poll = (cursor: string, ...logs: object[]) => {
+      getChatLogs.mockResolvedValue({ logs, cursor });
+      document.dispatchEvent(new Event("visibilitychange"));
+    };
+    const settle = async (asked: number, text: string) => {
+      await vi.waitFor(() => expect(rowTexts()[0]).toContain(text));
       await frames(3);
       expect(listConvos).toHaveBeenCalledTimes(asked);
     };
-    answer(0);
-    await open(view, { listConvos }, { chatNotificationService: counts });
-    await settle(1, 1);
-    answer(1, 0);
-    counts[count].set(1);
-    await settle(2, 2);
-    answer(0, 0, 0);
-    counts[count].set(0);
-    await settle(3, 3);
-    // One is read elsewhere while another one has news.
-    answer(0, 1, 0, 0);
-    document.dispatchEvent(new Event("visibilitychange"));
-    await settle(4, 4);
-    // The service counts one that the list doesn't hold.
-    counts[count].set(2);
-    await settle(5, 4);
+    answer(1, 1);
+    await open(view, { listConvos, getChatLogs });
+    await settle(1, "Message 1");
+    // The number of unread chats is the same as before.
+    answer(3, 1);
+    poll("2", {});
+    await settle(2, "Message 3");
+    expect(getChatLogs).toHaveBeenLastCalledWith({ cursor: "1" });
+    answer(5, 0);
+    poll("2", {});
+    await settle(2, "Message 3");
+    poll("3", {});
+    await settle(3, "Message 5");
   },
 );
 
 test("a list of chats that is read further down takes over the news at its start", async () => {
-  const counts = { $numNotifications: new Signal.State(0), $numUnreadRequestConvos: new Signal.State(0) };
   const convos = Array.from({ length: 60 }, (_, id) => makeConvo({ id: String(id) }));
   const listConvos = vi.fn(async () => ({ convos }));
-  await open(chatView, { listConvos }, { chatNotificationService: counts });
+  let cursor = 0;
+  const getChatLogs = vi.fn(async () => ({ logs: [{}], cursor: String(++cursor) }));
+  await open(chatView, { listConvos, getChatLogs });
   await vi.waitFor(() => expect(names()).not.toHaveLength(0));
   window.scrollTo(0, document.documentElement.scrollHeight);
-  counts.$numNotifications.set(1);
   document.dispatchEvent(new Event("visibilitychange"));
+  await vi.waitFor(() => expect(getChatLogs).toHaveBeenCalledTimes(2));
   await frames(3);
   expect(listConvos).toHaveBeenCalledOnce();
   window.scrollTo(0, 0);

@@ -25,7 +25,7 @@ import {
   convoSkeletonsTemplate,
   convoSummaryTemplate,
 } from "./convoRow.ts";
-import { reloadForUnread } from "./reloadForUnread.ts";
+import { reloadForNews } from "./reloadForNews.ts";
 
 const SKELETON_COUNT = 3;
 
@@ -75,7 +75,7 @@ function requestItemTemplate(
 
 /** Conversations that others began and the user has not let in yet. */
 export async function chatRequestsView({ root, router, context }: ScreenCall): Promise<void> {
-  const { auth, dataLayer, chatNotificationService } = context;
+  const { auth, dataLayer } = context;
   await auth.requireAuth();
   const { derived, requests, mutations } = dataLayer;
   const presence = watchPresence(root);
@@ -164,14 +164,12 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
   bindPageTitle(root, () => "Chat request inbox");
   pageEffect(root, draw, { debugName: "chatRequestsView" });
   ignorePressesOnMovedRows(root, CONVO_ITEM);
-  reloadForUnread(root, {
-    countUnread: () => chatNotificationService?.$numUnreadRequestConvos.get() ?? 0,
-    getCounted: () => derived.$convoRequestList.get() ?? undefined,
-    isLoading: () => requests.statusStore.$statuses.get("loadConvoRequestList").loading,
+  reloadForNews(root, {
+    api: dataLayer.api,
+    isLoading: () => requests.getStatus("loadConvoRequestList").loading,
     reload,
   });
   onPageShow(root, ({ action }) => {
-    // For new requests the list has been asked for just before.
-    if (action !== "restore" && !requests.getStatus("loadConvoRequestList").loading) void reload();
+    if (action !== "restore") void reload();
   });
 }
