@@ -1,5 +1,5 @@
 import { Signal, untrack } from "../../core/signals.ts";
-import { KVIndexedDB } from "../../core/utils.ts";
+import { KVIndexedDB, putFile, type StoredFile, toFile } from "../../core/utils.ts";
 
 const VIDEO_EXTENSIONS = new Map([
   ["video/mp4", "mp4"],
@@ -10,8 +10,6 @@ const VIDEO_EXTENSIONS = new Map([
 ]);
 const DEFAULT_VIDEO_TYPE = "video/mp4";
 
-type StoredFile = { blob?: Blob; bytes?: ArrayBuffer; type?: string };
-
 /** Files by path, each with the time at which it was stored. */
 export class IDBBlobStore {
   readonly #database: KVIndexedDB;
@@ -20,21 +18,13 @@ export class IDBBlobStore {
     this.#database = new KVIndexedDB(databaseName, storeName);
   }
 
-  async put(path: string, blob: Blob): Promise<void> {
+  put(path: string, blob: Blob): Promise<void> {
     const createdAt = new Date().toISOString();
-    try {
-      await this.#database.put(path, { blob, createdAt });
-    } catch (error) {
-      // In private windows Safari stores bytes, but no files.
-      if (!(error instanceof DOMException) || error.name !== "UnknownError") throw error;
-      const { type } = blob;
-      await this.#database.put(path, { bytes: await blob.arrayBuffer(), type, createdAt });
-    }
+    return putFile(blob, (stored) => this.#database.put(path, { blob: stored, createdAt }));
   }
   async getBlob(path: string): Promise<Blob | null> {
-    const stored = await this.#database.get<StoredFile>(path);
-    if (stored?.bytes) return new Blob([stored.bytes], { type: stored.type });
-    return stored?.blob ?? null;
+    const { blob } = (await this.#database.get<{ blob?: StoredFile }>(path)) ?? {};
+    return blob ? toFile(blob) : null;
   }
   has(path: string): Promise<boolean> {
     return this.#database.has(path);

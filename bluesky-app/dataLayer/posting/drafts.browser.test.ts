@@ -121,7 +121,8 @@ describe("the files of drafts", () => {
     const { put } = IDBObjectStore.prototype;
     const putting = vi.spyOn(IDBObjectStore.prototype, "put");
     putting.mockImplementation(function (this: IDBObjectStore, ...args) {
-      if (args[0].blob) throw new DOMException("Error preparing Blob/File data", "UnknownError");
+      if (args[0].blob instanceof Blob)
+        throw new DOMException("Error preparing Blob/File data", "UnknownError");
       return put.apply(this, args);
     });
     await store.save("video:b", "data:video/mp4;base64,AAAA");

@@ -141,6 +141,7 @@ test.each([
 
 test("a page with something unsaved on it stays, and the caller is told", async () => {
   stubPage("https://app.example.com/");
+  vi.stubGlobal("navigator", {});
   window.addEventListener("beforeunload", (event) => event.preventDefault());
   const { api } = connect(() => Promise.reject(new TokenRefreshError("gone")));
   await expect(api.request("com.example.write")).rejects.toThrow(SignedOutError);

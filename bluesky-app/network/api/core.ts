@@ -5,11 +5,11 @@ import {
   PUBLIC_SERVICE_ENDPOINT_URL,
 } from "../../core/config.ts";
 import { linkToLogin } from "../../core/navigation.ts";
-import { buildQueryString, isPageHeld, withTimeout } from "../../core/utils.ts";
+import { askAcrossLeaving, buildQueryString, isPageHeld, withTimeout } from "../../core/utils.ts";
 import { RefreshTokenError } from "../auth/errors.ts";
 import { redirectAtOnce } from "../auth/leavePage.ts";
 import { TokenRefreshError } from "../oauth.ts";
-import { ApiError, markUnanswered, SignedOutError } from "./failures.ts";
+import { ApiError, isUnanswered, markUnanswered, SignedOutError } from "./failures.ts";
 import { formatLabelers } from "./labelersHeader.ts";
 import { dropMalformedItems } from "./wellFormed.ts";
 
@@ -99,7 +99,12 @@ export class XrpcClient {
     this.chatAppViewServiceDid = options.chatAppViewServiceDid ?? BSKY_CHAT_SERVICE_DID;
   }
 
-  async request<Data = unknown>(
+  request<Data = unknown>(nsid: string, options: RequestOptions = {}): Promise<ApiResponse<Data>> {
+    const ask = () => this.#requestOnce<Data>(nsid, options);
+    return (options.method ?? "GET") === "GET" ? askAcrossLeaving(ask, isUnanswered) : ask();
+  }
+
+  async #requestOnce<Data>(
     nsid: string,
     {
       query,
@@ -110,7 +115,7 @@ export class XrpcClient {
       mayBeEmpty = false,
       stringifyBody = true,
       ...passedOn
-    }: RequestOptions = {},
+    }: RequestOptions,
   ): Promise<ApiResponse<Data>> {
     const search = query ? `?${buildQueryString(query)}` : "";
     // A header list knows names without regard to case, so that a caller's value replaces the default.

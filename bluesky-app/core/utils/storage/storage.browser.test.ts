@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { ImageLoader, KVIndexedDB, readFileAsDataUrl } from "../../utils.ts";
+import { ImageLoader, KVIndexedDB, keepUnsentFile, readFileAsDataUrl, readUnsentFile } from "../../utils.ts";
 
 const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
 
@@ -64,6 +64,22 @@ test("a page that is left has no transaction open, and writes again when its use
   window.dispatchEvent(new Event("pageshow"));
   expect(await writing).toBe("a");
   expect(await store.get("a")).toBe(1);
+});
+
+test("unsent files are kept also where the device stores bytes only", async () => {
+  vi.restoreAllMocks();
+  const { put } = IDBObjectStore.prototype;
+  const putting = vi.spyOn(IDBObjectStore.prototype, "put");
+  putting.mockImplementation(function (this: IDBObjectStore, ...args) {
+    if (args[0] instanceof Blob) throw new DOMException("Error preparing Blob/File data", "UnknownError");
+    return put.apply(this, args);
+  });
+  const path = await keepUnsentFile(new File(["text"], "a.txt", { type: "text/plain" }));
+  putting.mockRestore();
+  const kept = await readUnsentFile<File>(path);
+  expect([kept?.name, kept?.type, await kept?.text()]).toEqual(["a.txt", "text/plain", "text"]);
+  const picture = await keepUnsentFile(PIXEL);
+  expect(await readUnsentFile(picture)).toBe(PIXEL);
 });
 
 test("images are loaded once, and a failure is remembered", async () => {

@@ -1,19 +1,10 @@
-/**
- * Whoever leaves a page may come back to it, so browsers keep it for a while, frozen. Safari keeps its transactions open
- * as well, and all other pages wait for them, for ever. That's why they end when the page is left.
- */
+import { waitUntilBack } from "../waiting/leftPage.ts";
+
+/** Safari keeps the transactions of a page that was left open, and all other pages wait for them, for ever. */
 const running = new Set<IDBTransaction>();
 const cutOff = new WeakSet<IDBTransaction>();
-let comingBack: Promise<void> | undefined;
 
 function endAll(): void {
-  comingBack ??= new Promise((resolve) => {
-    const goOn = () => {
-      comingBack = undefined;
-      resolve();
-    };
-    window.addEventListener("pageshow", goOn, { once: true });
-  });
   for (const transaction of running) {
     try {
       transaction.abort();
@@ -32,7 +23,7 @@ export async function transact<Result>(
   work: (transaction: IDBTransaction) => Promise<Result>,
 ): Promise<Result> {
   for (;;) {
-    await comingBack;
+    await waitUntilBack();
     const transaction = await begin();
     running.add(transaction);
     try {

@@ -1,5 +1,6 @@
 import { isOneWindow } from "../device.ts";
 import { KVIndexedDB } from "./kvIndexedDB.ts";
+import { putFile, type StoredFile, toFile } from "./storedFile.ts";
 import { copyTab, dropCopiesOf, getUnsentPrefix, keepTabApart, MAX_COPY_AGE_MS } from "./tabCopy.ts";
 
 type UnsentName =
@@ -59,14 +60,17 @@ export const isUnsentFile = (path: string): boolean => path.startsWith(FILES);
 export async function keepUnsentFile(file: Blob | string): Promise<string> {
   const folder = getFolder(owner);
   const path = `${folder}${Date.now()}/${crypto.randomUUID()}`;
-  await files.put(path, file);
+  if (typeof file === "string") await files.put(path, file);
+  else await putFile(file, (stored) => files.put(path, stored));
   // Whatever named those is gone.
   void dropFiles(folder, `${folder}${Date.now() - MAX_COPY_AGE_MS}`);
   return path;
 }
 
-export const readUnsentFile = <Kept extends Blob | string>(path: string): Promise<Kept | undefined> =>
-  files.get<Kept>(path);
+export async function readUnsentFile<Kept extends Blob | string>(path: string): Promise<Kept | undefined> {
+  const stored = await files.get<StoredFile | string>(path);
+  return (typeof stored === "object" ? toFile(stored) : stored) as Kept | undefined;
+}
 
 export const dropUnsentFile = (path: string): Promise<void> => dropFiles(path, path);
 

@@ -27,14 +27,19 @@ export function afterLockedWork(leave: () => void): void {
 export async function withTabLock<T>(name: string, work: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return track(work);
-  let hasBegun = false;
-  try {
-    return await locks.request(name, { signal: AbortSignal.timeout(LOCK_WAIT_MS) }, () => {
-      hasBegun = true;
-      return track(work);
-    });
-  } catch (error) {
-    if (hasBegun) throw error;
-    return track(work);
+  const signal = AbortSignal.timeout(LOCK_WAIT_MS);
+  for (;;) {
+    let run: Promise<T> | undefined;
+    try {
+      await locks.request(name, { signal }, () => {
+        run = track(work);
+        return run;
+      });
+    } catch (error) {
+      // Safari takes away a page's locks, and its places in the queue, when it is left. After Back it queues up again.
+      if (!run && !signal.aborted && Object(error).name === "AbortError") continue;
+    }
+    // The work goes on, whatever has become of its lock.
+    return run ?? track(work);
   }
 }
