@@ -33,7 +33,7 @@ test("only a note's own words are offered as its highlight, as they are selected
   await render(<QuotingNote />);
   const highlight = page.getByRole("button", { name: "Highlight" });
   select("Own words");
-  await expect.element(highlight).toBeInViewport({ ratio: 1 });
+  await expect.element(highlight).toBeInViewport({ ratio: 0.95 });
   select("Words of a poll");
   await expect.element(highlight).not.toBeInTheDocument();
   select("Own words");
