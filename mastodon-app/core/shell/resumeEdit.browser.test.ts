@@ -6,9 +6,12 @@ import { getDraftLockName, getEditKey, getUnsentDraftKeys } from "../state/unsen
 import { getCurrentAccountKey } from "../storage/accounts.ts";
 import { db } from "../storage/databases.ts";
 import { createAccount } from "../storage/testStorage.ts";
+import { findDrafts } from "./offerDrafts.ts";
 import { resumeEdit } from "./resumeEdit.ts";
 
 afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
   states.showCompose = false;
   states.showDrafts = false;
@@ -49,4 +52,16 @@ it("an interrupted edit whose post was deleted on another device is found among 
   });
   expect(states).toMatchObject({ showDrafts: true, showCompose: false });
   expect(sessionStorage.getItem(getEditKey("7"))).toBeNull();
+});
+
+it("drafts are found also when the database of a busy device first doesn't answer", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  vi.spyOn(db.drafts, "keys")
+    .mockRejectedValueOnce(new Error("The database doesn't answer"))
+    .mockResolvedValue(["1@a.example#u"]);
+  vi.useFakeTimers();
+  const finding = findDrafts();
+  await vi.advanceTimersByTimeAsync(5000);
+  await finding;
+  expect(states.showDrafts).toBe(true);
 });

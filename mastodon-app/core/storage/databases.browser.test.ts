@@ -37,8 +37,8 @@ it("lists and reads several at once, in order", async () => {
 });
 
 it("says so when something can't be kept, or when no answer comes", async () => {
-  await expect(db.drafts.set("a", { run: () => {} })).rejects.toThrow();
-  expect(await db.drafts.keys()).toEqual([]);
+  await expect(db.draftFiles.set("a", { run: () => {} })).rejects.toThrow();
+  expect(await db.draftFiles.keys()).toEqual([]);
   vi.useFakeTimers();
   vi.spyOn(indexedDB, "open").mockReturnValue({} as IDBOpenDBRequest);
   const answer = expect(createKeyValueStore("silent", "store").get("a")).rejects.toThrow("doesn't answer");
@@ -75,4 +75,19 @@ it("keeps for the next page what is written while this one is left, though the d
   expect(await db.drafts.getMany(["a", "b"])).toEqual([{ status: "Hello" }, { status: "Dear all!" }]);
   await db.drafts.del("a");
   expect(await db.drafts.keys()).toEqual(["b"]);
+});
+
+it("has what the database refuses: the newest words, and what was deleted", async () => {
+  await Promise.all(["a", "b"].map((key) => db.drafts.set(key, { status: "Hi", updatedAt: 1 })));
+  for (const method of ["put", "delete"] as const)
+    vi.spyOn(IDBObjectStore.prototype, method).mockImplementation(() => {
+      throw new DOMException("No room", "QuotaExceededError");
+    });
+  await expect(db.drafts.set("a", { status: "Hi all", updatedAt: 2 })).rejects.toThrow("No room");
+  await expect(db.drafts.del("b")).rejects.toThrow("No room");
+  expect(await db.drafts.keys()).toEqual(["a"]);
+  expect(await db.drafts.getMany(["a", "b"])).toEqual([{ status: "Hi all", updatedAt: 2 }, undefined]);
+  vi.restoreAllMocks();
+  await db.drafts.set("a", { status: "Hi all of you", updatedAt: 3 });
+  expect(await db.drafts.get("a")).toEqual({ status: "Hi all of you", updatedAt: 3 });
 });

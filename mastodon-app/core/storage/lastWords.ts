@@ -3,50 +3,59 @@ import type { KeyValueStore } from "./databases.ts";
 import { isPageLeft } from "./endWithPage.ts";
 import { local } from "./keyValueStorage.ts";
 
+const getTime = (value: unknown) => (isRecord(value) && Number(value.updatedAt)) || 0;
+
 /**
- * The same store, for what JSON can hold. Safari writes nothing into a database any more once a page is being left: what
- * was written last waits under the key `waiting`, and is in its place before anything else is done here.
+ * The same store, for what JSON can hold. Each change stands in local storage under the key `waiting` until the database has
+ * it: a slow one may not when the page ends, and Safari's takes nothing more once a page is being left.
  */
 export function withLastWords(store: KeyValueStore, waiting: string): KeyValueStore {
   const readWaiting = () => local.getJSON(waiting, isRecord) ?? {};
 
-  function keep(key: string, value: unknown): boolean {
-    const text = JSON.stringify({ ...readWaiting(), [key]: value });
-    local.set(waiting, text);
-    return local.get(waiting) === text;
+  function writeWaiting(values: Record<string, unknown>): boolean {
+    const text = JSON.stringify(values);
+    if (text === "{}") local.del(waiting);
+    else local.set(waiting, text);
+    return (local.get(waiting) ?? "{}") === text;
   }
 
-  async function takeIn(): Promise<void> {
-    const values = Object.entries(readWaiting());
-    if (values.length === 0) return;
-    await Promise.all(values.map(([key, value]) => store.set(key, value)));
-    local.del(waiting);
+  /** @param value is null for what is deleted. */
+  async function change(key: string, value: unknown): Promise<void> {
+    const isKept = writeWaiting({ ...readWaiting(), [key]: value });
+    if (isKept && isPageLeft()) return;
+    await (value === null ? store.del(key) : store.set(key, value));
+    if (isPageLeft()) return;
+    const { [key]: latest, ...others } = readWaiting();
+    if (JSON.stringify(latest) === JSON.stringify(value)) writeWaiting(others);
   }
 
-  const afterLastWords =
-    <Wanted extends unknown[], Result>(method: (...wanted: Wanted) => Promise<Result>) =>
-    async (...wanted: Wanted): Promise<Result> => {
-      await takeIn();
-      return method(...wanted);
-    };
-  const set = afterLastWords(store.set);
-  const underWay = new Map<string, unknown>();
-  addEventListener("pagehide", () => {
-    for (const [key, value] of underWay) keep(key, value);
-  });
+  /** A browser that ends hard may bring back older words than the database has. */
+  function choose(kept: unknown, stored: unknown): unknown {
+    if (kept === null) return undefined;
+    return kept === undefined || getTime(stored) > getTime(kept) ? stored : kept;
+  }
+
+  async function getMany(keys: string[]): Promise<unknown[]> {
+    // First, or it would miss what reaches the database meanwhile.
+    const kept = readWaiting();
+    const stored = await store.getMany(keys);
+    return keys.map((key, place) => choose(kept[key], stored[place]));
+  }
+
   return {
-    set: async (key, value) => {
-      if (isPageLeft() && keep(key, value)) return;
-      underWay.set(key, value);
-      await set(key, value).finally(() => {
-        if (underWay.get(key) === value) underWay.delete(key);
-      });
+    set: change,
+    del: (key) => change(key, null),
+    delMany: async (keys) => void (await Promise.all(keys.map((key) => change(key, null)))),
+    get: async (key) => (await getMany([key]))[0],
+    getMany,
+    async keys() {
+      const kept = readWaiting();
+      const stored = await store.keys();
+      return [...new Set([...stored, ...Object.keys(kept)])].filter((key) => kept[key] !== null);
     },
-    get: afterLastWords(store.get),
-    getMany: afterLastWords(store.getMany),
-    del: afterLastWords(store.del),
-    delMany: afterLastWords(store.delMany),
-    clear: afterLastWords(store.clear),
-    keys: afterLastWords(store.keys),
+    async clear() {
+      local.del(waiting);
+      await store.clear();
+    },
   };
 }

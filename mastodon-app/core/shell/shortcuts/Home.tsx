@@ -13,13 +13,12 @@ const Columns = lazyScreen(async () => (await import("./Columns.tsx")).Columns);
 
 async function findUnsentDrafts(): Promise<void> {
   await afterFirstPosts();
-  const [{ getUnsentDraftKeys }, { showUnsentDrafts }, { resumeEdit }] = await Promise.all([
-    import("../../state/unsentDrafts.ts"),
+  const [{ findDrafts }, { resumeEdit }] = await Promise.all([
     import("../offerDrafts.ts"),
     import("../resumeEdit.ts"),
   ]);
-  if ((await getUnsentDraftKeys()).length > 0) showUnsentDrafts();
   askUntilKnown(resumeEdit);
+  await findDrafts();
 }
 
 /** The page under all others: the home timeline, or a desk of columns. */
