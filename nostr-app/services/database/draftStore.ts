@@ -1,5 +1,6 @@
 import { findBrowserStorage } from "../settings/deviceStore.ts";
 import { answerTo } from "../util/answerTo.ts";
+import { runInTurn } from "../util/runInTurn.ts";
 import { isPageLeft } from "../util/transact.ts";
 import type { Database } from "./database.ts";
 import type { PostDraft } from "./records.ts";
@@ -17,11 +18,15 @@ function readLastWords(): PostDraft[] {
   }
 }
 
+function writeLastWords(drafts: PostDraft[]): void {
+  if (drafts.length > 0) localStorage.setItem(LAST_WORDS_KEY, JSON.stringify(drafts));
+  else localStorage.removeItem(LAST_WORDS_KEY);
+}
+
 /** Safari writes nothing into the database any more once a page is being left. */
 function keepLastWords(draft: PostDraft): boolean {
   try {
-    const others = readLastWords().filter(({ id }) => id !== draft.id);
-    localStorage.setItem(LAST_WORDS_KEY, JSON.stringify([...others, draft]));
+    writeLastWords([...readLastWords().filter(({ id }) => id !== draft.id), draft]);
     return true;
   } catch {
     return false;
@@ -30,14 +35,18 @@ function keepLastWords(draft: PostDraft): boolean {
 
 /** The queue of posts that no relay has yet. */
 export function createDraftStore(database: Database) {
-  /** Before anything else is done here, so that nothing newer is written over. */
-  async function takeIn(): Promise<void> {
+  async function takeInWords(): Promise<void> {
     const drafts = readLastWords();
-    if (drafts.length === 0) return;
     await database.write(StoreName.POST_DRAFTS, async (store) => {
       for (const draft of drafts) store.put(draft);
     });
-    findBrowserStorage()?.removeItem(LAST_WORDS_KEY);
+    // Another page may have been left meanwhile.
+    const taken = drafts.map((draft) => JSON.stringify(draft));
+    writeLastWords(readLastWords().filter((draft) => !taken.includes(JSON.stringify(draft))));
+  }
+  /** Before anything else is done here, and by one page at a time, so that nothing newer is written over. */
+  async function takeIn(): Promise<void> {
+    if (readLastWords().length > 0) await runInTurn("last words", takeInWords);
   }
 
   async function put(draft: PostDraft): Promise<void> {

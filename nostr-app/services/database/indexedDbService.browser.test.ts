@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { answerTo } from "../util/answerTo.ts";
 import { Database } from "./database.ts";
 import { createIndexedDbService } from "./indexedDbService.ts";
@@ -298,4 +298,23 @@ test("what is written while the page is left is there for the next page, though 
   expect(await nextPage.getAllPostDrafts()).toEqual([begun, { ...draft, text: "Dear all!" }]);
   await nextPage.deletePostDraft("1");
   expect(await database.getPostDraft("1")).toBeUndefined();
+});
+
+test("last words that come while others are taken in are there for the next page", async () => {
+  onTestFinished(() => localStorage.removeItem("lastWords"));
+  const leave = (...ids: string[]) =>
+    localStorage.setItem("lastWords", JSON.stringify(ids.map((id) => ({ id }))));
+  const name = createName();
+  leave("1");
+  const { put } = IDBObjectStore.prototype;
+  const putting = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (
+    this: IDBObjectStore,
+    record,
+  ) {
+    leave("1", "2");
+    return put.call(this, record);
+  });
+  await createIndexedDbService({ name }).getAllPostDrafts();
+  putting.mockRestore();
+  expect(await createIndexedDbService({ name }).getAllPostDrafts()).toEqual([{ id: "1" }, { id: "2" }]);
 });
