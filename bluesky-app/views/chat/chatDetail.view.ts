@@ -111,7 +111,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
       ${reactionsDialogTemplate()}
     </div>`;
     scrolling.keepInView(() => render(template, root), messageArea.oldestDrawnId !== previousOldestId);
-    scrolling.attachScrollListener();
+    scrolling.attach();
     scrolling.settle();
   }
 

@@ -105,6 +105,23 @@ test("opens at the newest message and keeps the view in its place when older one
   expect(getMessages).toHaveBeenCalledTimes(2);
 });
 
+test("the newest message ends above the field, which lies over the list", async () => {
+  await open({ getMessages: servePages(1) });
+  await vi.waitFor(() => expect(texts().at(-1)).toBe("Message 20"));
+  const bar = document.querySelector(".chat-input-area")!;
+  const newest = document.querySelector('[data-message-id="m20"]')!;
+  const isAboveBar = () =>
+    expect(newest.getBoundingClientRect().bottom).toBeLessThanOrEqual(bar.getBoundingClientRect().top);
+  await vi.waitFor(isAboveBar);
+  await field().fill("One\nTwo\nThree");
+  await vi.waitFor(isAboveBar);
+  // Safari doesn't hand on what changes of it to elements that inherit it.
+  const content = scroller().firstElementChild as HTMLElement;
+  expect(content.style.getPropertyValue("--input-bar-height")).toBe(
+    `${bar.getBoundingClientRect().height}px`,
+  );
+});
+
 test("what was written before the newest message stands above it, and the list at its end", async () => {
   const log = new HeldAnswers<object>();
   const messages = makeMessages(1, 40).filter(({ id }) => id !== "m38");

@@ -8,12 +8,16 @@ const PIN_DURATION_MS = 1000;
 const RESUME_AFTER_MS = 100;
 const RETRY_AFTER_MS = 5000;
 const SETTLE_AFTER_MS = 150;
+/** What ends under the bar with the field for the next message. */
+const UNDER_INPUT =
+  ".message-scroller, .message-scroller > .infinite-scroll-container, main > .chat-info-panel";
 
 /** Keeps the newest message in view for a reader who stands at it, and the same messages for one who does not. */
 export class MessageScrolling {
   wasAtBottom = true;
   readonly #root: HTMLElement;
   #boundScroller: HTMLElement | null = null;
+  #inputHeight = "0px";
   #settleTimer: ReturnType<typeof setTimeout> | undefined;
   #stopPinning: (() => void) | null = null;
   /** Undefined until the list has been drawn once. */
@@ -79,7 +83,9 @@ export class MessageScrolling {
     }
   }
 
-  attachScrollListener(): void {
+  /** For a list that may have been drawn anew. */
+  attach(): void {
+    this.#makeRoomForInput();
     const scroller = this.getMessageScroller();
     if (scroller === this.#boundScroller) return;
     this.#boundScroller?.removeEventListener("scroll", this.#onScroll);
@@ -131,8 +137,15 @@ export class MessageScrolling {
 
   handleInputHeightChange(heightPx: number): void {
     const { wasAtBottom } = this;
-    this.#root.style.setProperty("--input-bar-height", `${heightPx}px`);
+    this.#inputHeight = `${heightPx}px`;
+    this.#makeRoomForInput();
     if (wasAtBottom) this.scrollToBottom();
+  }
+
+  /** Each is told by itself: in Safari elements that inherit such a property don't hear of its changes. */
+  #makeRoomForInput(): void {
+    for (const element of this.#root.querySelectorAll<HTMLElement>(UNDER_INPUT))
+      element.style.setProperty("--input-bar-height", this.#inputHeight);
   }
 
   /** Some browsers forget the offset of an inner scroller while its page is hidden. */
