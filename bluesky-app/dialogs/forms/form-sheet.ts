@@ -77,6 +77,7 @@ export abstract class FormSheet extends AskingSheet {
   readonly #pictures = new Set<FormPicture>();
   /** Settles once they are as an earlier page has left them. */
   #broughtPictures: Promise<unknown> = Promise.resolve();
+  #hasToldOfReturn = false;
   /** As they were last drawn, by id */
   readonly #fields = new Map<string, TextField>();
   /** What the fields held before anything was typed, by id */
@@ -137,12 +138,26 @@ export abstract class FormSheet extends AskingSheet {
   #takeBack(): void {
     for (const control of this.dialog.querySelectorAll<HTMLInputElement>(".text-field")) {
       this.#startTexts.set(control.id, control.value);
-      const kept = readUnsent<string>(this.#getKeptName(control.id));
-      if (kept === null || kept === control.value) continue;
+      const name = this.#getKeptName(control.id);
+      const kept = readUnsent<string>(name);
+      if (kept === control.value) {
+        // It was saved after all, and must not come back over what another device writes later.
+        if (this.#hasNewest) keepUnsent(name, null);
+        continue;
+      }
+      if (kept === null) continue;
       control.value = kept;
       control.dispatchEvent(new InputEvent("input"));
+      this.#tellOfReturn();
     }
     this.#broughtPictures = Promise.all([...this.#pictures].map((picture) => this.#takeBackPicture(picture)));
+  }
+
+  /** It may be weeks old, and goes out with whatever else is changed now. */
+  #tellOfReturn(): void {
+    if (this.#hasToldOfReturn || !this.#hasNewest) return;
+    this.#hasToldOfReturn = true;
+    showToast("What you had entered here is back", { style: "info" });
   }
 
   #forget(): void {
@@ -183,7 +198,8 @@ export abstract class FormSheet extends AskingSheet {
     if (!this.isMeantOpen || picture.hasChanged) return;
     picture.isRemoved = isRemoved;
     picture.framed = framed || null;
-    if (!picture.hasChanged) this.#error = `Please choose your ${picture.name.toLowerCase()} again.`;
+    if (picture.hasChanged) this.#tellOfReturn();
+    else this.#error = `Please choose your ${picture.name.toLowerCase()} again.`;
     this.draw();
   }
 

@@ -100,6 +100,7 @@ test("what was typed when a phone ended the page is there again, until it is dis
   document.body.replaceChildren();
   openProfileEditor();
   await expect.element(field("Description")).toHaveValue("Counts terns");
+  expect(showToast).toHaveBeenCalledExactlyOnceWith("What you had entered here is back", { style: "info" });
   await userEvent.click(button("Cancel"));
   await userEvent.click(button("Discard"));
   await vi.waitFor(() => expect(document.querySelector("edit-profile-dialog")).toBeNull());
@@ -116,6 +117,16 @@ test("a field that was left as it was shows what another device has written sinc
   openProfileEditor().setProfile({ ...PROFILE, displayName: "M.", description: "Counts gulls" });
   await expect.element(field("Description")).toHaveValue("Counts gulls");
   await expect.element(field("Display Name")).toHaveValue("Marta T.");
+});
+
+test("what was saved although the page ended before the answer doesn't come back over what is written elsewhere", async () => {
+  openProfileEditor();
+  await userEvent.fill(field("Description"), "Counts terns");
+  document.body.replaceChildren();
+  openProfileEditor().setProfile({ ...PROFILE, description: "Counts terns" });
+  document.body.replaceChildren();
+  openProfileEditor().setProfile({ ...PROFILE, description: "Counts gulls" });
+  await expect.element(field("Description")).toHaveValue("Counts gulls");
 });
 
 test("a new list that a phone has ended comes back as the kind it was", async () => {
