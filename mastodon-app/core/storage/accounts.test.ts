@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import type { AccountRecord } from "./accounts.ts";
 import { createAccount, MemoryStorage, stubStorage } from "./testStorage.ts";
 
@@ -102,6 +102,22 @@ it("falls back to the first account when a new tab has none, and notes its use a
   getAccount("1");
   await lock();
   expect(localStorage.getItem("accounts")).toBe(written);
+});
+
+it.each([
+  { press: "a link", hasMenu: false, seconds: 5, opensFor: "2" },
+  { press: "a link long ago", hasMenu: false, seconds: 60, opensFor: "1" },
+  { press: "the browser's menu, after a while", hasMenu: true, seconds: 60, opensFor: "2" },
+])("a tab that is opened by $press speaks for account $opensFor", async ({ hasMenu, seconds, opensFor }) => {
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const page = await openTab();
+  await page.saveAccount(createAccount("1", "a.example"));
+  await page.saveAccount(createAccount("2", "a.example"));
+  page.setCurrentAccountID("2", "a.example");
+  page.noteLinkAccount(hasMenu);
+  vi.stubGlobal("sessionStorage", new MemoryStorage());
+  vi.stubGlobal("performance", { timeOrigin: Date.now() + seconds * 1000 });
+  expect((await openTab()).getCurrentAccount()?.info.id).toBe(opensFor);
 });
 
 it("keeps values of several accounts under one key", async () => {

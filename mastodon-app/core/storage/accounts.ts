@@ -19,8 +19,10 @@ export interface AccountRecord {
 }
 
 const ACCESS_NOTE_AGE_MS = 300_000;
-/** From the press on a link, or on the browser's menu for it, to the new tab. */
-const LINK_NOTE_AGE_MS = 10_000;
+/** From the press on a link to the new tab */
+const OPENING_MS = 10_000;
+/** The same, when the press opens the browser's menu: somebody may look at that for a while. */
+const CHOOSING_MS = 120_000;
 
 /** The account that this page speaks for, as last seen. It stays the same until the page is loaded again. */
 let pageAccount: AccountRecord | undefined;
@@ -150,11 +152,12 @@ export function deleteCurrentAccountID(): void {
 }
 
 /** Remembers for whom a link is pressed: browsers give a tab that they open themselves nothing from this one's storage. */
-export function noteLinkAccount(): void {
+export function noteLinkAccount(hasMenu: boolean): void {
   const account = pageAccount ?? getCurrentAccount();
   if (!account) return;
   const { info, instanceURL } = account;
-  local.setJSON("linkAccount", { id: info.id, instance: instanceURL, atMs: Date.now() });
+  const untilMs = Date.now() + (hasMenu ? CHOOSING_MS : OPENING_MS);
+  local.setJSON("linkAccount", { id: info.id, instance: instanceURL, untilMs });
 }
 
 interface AccountName {
@@ -171,15 +174,14 @@ function readCurrentName(): AccountName {
 /** Judged by when this page began, so that it stays the same however long the page takes to load. */
 function readLinkName(): AccountName {
   const note = local.getJSON("linkAccount", isLinkNote);
-  const isFresh = note && performance.timeOrigin - note.atMs < LINK_NOTE_AGE_MS;
-  return isFresh ? note : { id: null, instance: null };
+  return note && performance.timeOrigin < note.untilMs ? note : { id: null, instance: null };
 }
 
-const isLinkNote = (value: unknown): value is AccountName & { atMs: number } =>
+const isLinkNote = (value: unknown): value is AccountName & { untilMs: number } =>
   isRecord(value) &&
   typeof value.id === "string" &&
   typeof value.instance === "string" &&
-  typeof value.atMs === "number";
+  typeof value.untilMs === "number";
 
 /** An installed app opens again with the account that it was closed with. */
 export function isStandalone(): boolean {
