@@ -1,6 +1,35 @@
 const turns = new Map<string, Promise<unknown>>();
 const getLockName = (name: string) => `corvane:${name}`;
 
+let leftCount = 0;
+globalThis.window?.addEventListener("pagehide", () => {
+  leftCount += 1;
+});
+
+/**
+ * Whoever comes back to a page finds it as it was left, but Safari has taken its locks away: each request fails, whether
+ * its step has begun or not. The lock is then asked for again, and a step that has begun goes on.
+ */
+async function runLocked<T>(locks: LockManager, name: string, step: () => Promise<T>): Promise<T> {
+  let running: Promise<T> | undefined;
+  let hasFailed = false;
+  const begin = () => {
+    running ??= step().catch((error: unknown) => {
+      hasFailed = true;
+      throw error;
+    });
+    return running;
+  };
+  for (;;) {
+    const leftBefore = leftCount;
+    try {
+      return await locks.request(getLockName(name), begin);
+    } catch (error) {
+      if (hasFailed || leftCount === leftBefore) throw error;
+    }
+  }
+}
+
 /**
  * Gives the result of `step`. Steps of one name run one after another, also across tabs where the browser has locks.
  * Each step must end by itself, and must not wait for another one of its own name.
@@ -8,7 +37,7 @@ const getLockName = (name: string) => `corvane:${name}`;
 export function runInTurn<T>(name: string, step: () => Promise<T>): Promise<T> {
   // Plain http has no locks: there each tab has a queue of its own.
   const { locks } = globalThis.navigator ?? {};
-  const run = () => (locks ? locks.request(getLockName(name), step) : step());
+  const run = () => (locks ? runLocked(locks, name, step) : step());
   const turn = (turns.get(name) ?? Promise.resolve()).then(run, run);
   turns.set(name, turn);
   const forget = () => {

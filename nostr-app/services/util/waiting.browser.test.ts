@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { listenOnline } from "./online.ts";
-import { runInTurn } from "./runInTurn.ts";
+import { isTurnTaken, runInTurn } from "./runInTurn.ts";
 import { untilOnline } from "./untilOnline.ts";
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 test("steps of one name run one after another, also after a failed one and beside other tabs", async () => {
@@ -25,6 +26,24 @@ test("steps of one name run one after another, also after a failed one and besid
   await expect(next).resolves.toBe(3);
   await held;
 });
+
+test.each([true, false])(
+  "a step that Safari has cut off while its page was left is done once, in its turn (begun before: %s)",
+  async (hasBegun) => {
+    const work = Promise.withResolvers<string>();
+    const step = vi.fn(() => work.promise);
+    vi.spyOn(navigator.locks, "request").mockImplementationOnce(async (_name: string, begin: unknown) => {
+      if (hasBegun && typeof begin === "function") begin();
+      window.dispatchEvent(new Event("pagehide"));
+      throw new DOMException("The browsing context is going away", "AbortError");
+    });
+    const done = runInTurn("cut off", step);
+    await vi.waitFor(async () => expect(await isTurnTaken("cut off")).toBe(true));
+    work.resolve("done");
+    expect(await done).toBe("done");
+    expect(step).toHaveBeenCalledOnce();
+  },
+);
 
 test("a wait for the network ends with it, with its time, or when nobody waits any more", async () => {
   vi.useFakeTimers();
