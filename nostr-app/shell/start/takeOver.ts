@@ -2,7 +2,7 @@ import type { Cover } from "../../services/lastScreen/showLastScreen.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { isElementInViewport } from "../../services/util/viewport.ts";
 
-/** By then the client shows what it has. */
+/** By then the client shows what notes it has, and answers whoever has pressed something. */
 const LONGEST_COVER_MS = 2000;
 
 const CONTROLS = "a, button, input, [role=button], [data-clickable-card]";
@@ -97,8 +97,11 @@ export async function takeOver(): Promise<void> {
     if (!areNotesThere || hasKey) return areNotesThere;
     return cover.pressed?.closest(CONTROLS) ? findControl(cover) !== undefined : isDrawn(cover.shadow);
   };
+  // On a slow device the first notes take longer. Those of the last screen stay until then, or it goes by itself.
+  const isNothingElseThere = () => !areNotesThere && !hasKey && !cover.pressed && cover.host.isConnected;
+  const hasTime = () => performance.now() < latest || isNothingElseThere();
   const isElsewhere = () => location.pathname !== "/" || document.querySelector(OTHER_SCREENS) !== null;
-  while (performance.now() < latest && !isElsewhere() && !isReady()) await awaitFrame();
+  while (hasTime() && !isElsewhere() && !isReady()) await awaitFrame();
 
   window.removeEventListener("keydown", handleKey);
   keepPlace(cover.shadow);
