@@ -37,6 +37,7 @@ import { Constellation } from "./network/constellation.ts";
 import { NotificationServiceManager } from "./notifications/notificationServiceManager.ts";
 import { PluginService } from "./plugins/pluginService.ts";
 import { registerRoutes } from "./routes.ts";
+import { keepTypedFields } from "./startup/keepTypedFields.ts";
 import { interceptLinks } from "./startup/linkInterception.ts";
 import { dispatchNativeRefreshEnded } from "./startup/nativeRefresh.ts";
 import { ignoreStrayClicks } from "./startup/strayClicks.ts";
@@ -334,6 +335,7 @@ export async function main(): Promise<void> {
   // A message may hold a link before the first page stands. Loading the page anew would undo what the message tells.
   interceptLinks(router);
   ignoreStrayClicks();
+  keepTypedFields();
   const root = document.getElementById("app-root");
   if (!root) throw new Error("The page has no element for the client");
   await waitForFirstFeed(context.dataLayer);
