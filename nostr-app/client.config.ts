@@ -79,15 +79,14 @@ export const client: ClientDescription<NostrNetwork> = {
             exportName: "askEarly",
             facts: { defaultRelayUrls, isPractice },
           }),
-          // The last one for the head comes first in the page: the others read whose tab it is.
-          inlineScript({
-            path: resolve(folder, "services/settings/tabCopy.ts"),
-            exportName: "takeUpTab",
-          }),
           inlineScript({
             path: resolve(folder, "services/lastScreen/showLastScreen.ts"),
             exportName: "showLastScreen",
-            isInBody: true,
+          }),
+          // The last one comes first in the page: the others read whose tab it is.
+          inlineScript({
+            path: resolve(folder, "services/settings/tabCopy.ts"),
+            exportName: "takeUpTab",
           }),
         ],
         preloadedPart: "shell/start/startApplication.tsx",

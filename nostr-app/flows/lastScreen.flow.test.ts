@@ -120,6 +120,20 @@ test.each<[string, OpenOptions]>([
   },
 );
 
+test("the last notes don't wait for the page's styles, so that the browser draws no empty page before them", async () => {
+  const { page: first } = await openHome();
+  const { page } = await openAgain(first);
+  let sendStyles = () => {};
+  const sent = new Promise<void>((resolve) => {
+    sendStyles = resolve;
+  });
+  await page.route(/index-.*\.css/, (route) => sent.then(() => route.continue()));
+  const reloading = page.reload();
+  await getLast(page, "The lantern").waitFor({ state: "attached" });
+  sendStyles();
+  await reloading;
+});
+
 /** A script that changes what is kept. */
 const replaceKept = (from: string, to: string) =>
   `localStorage.lastScreen = localStorage.lastScreen.replaceAll(${JSON.stringify(from)}, ${JSON.stringify(to)})`;

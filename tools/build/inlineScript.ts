@@ -7,12 +7,10 @@ export interface InlineScript {
   exportName: string;
   /** What the function is called with. */
   facts?: object;
-  /** Runs it once the page's styles are there; otherwise it runs before anything that the page loads. */
-  isInBody?: boolean;
 }
 
-/** Calls a function in the page itself. */
-export function inlineScript({ path, exportName, facts = {}, isInBody = false }: InlineScript): Plugin {
+/** Calls a function in the page itself, before anything that the page loads. */
+export function inlineScript({ path, exportName, facts = {} }: InlineScript): Plugin {
   return {
     name: "inline-script",
     apply: "build",
@@ -30,7 +28,7 @@ export function inlineScript({ path, exportName, facts = {}, isInBody = false }:
         });
         const code = outputFiles[0]?.text.trim().replaceAll("</", "<\\/") ?? "";
         const script = `<script>${code}</script>\n    `;
-        return html.replace(isInBody ? /(?<=<body>\s*)\S/ : /<(?:link|script)/, (next) => script + next);
+        return html.replace(/<(?:link|script)/, (next) => script + next);
       },
     },
   };

@@ -83,8 +83,7 @@ function parseMarkup(markup: string): DocumentFragment {
   return content;
 }
 
-/** Stands in the page itself: shows the home screen as it was, before any other code is there. */
-export function showLastScreen(): void {
+function show(): void {
   const { pathname, search, hash } = window.location;
   // The desktop shell may ask for its password first.
   if (pathname !== "/" || search || hash || "corvaneDesktop" in window) return;
@@ -114,4 +113,16 @@ export function showLastScreen(): void {
   globalThis.lastScreen = cover;
   document.body.prepend(host);
   setTimeout(() => host.remove(), UNUSED_AFTER_MS);
+}
+
+/**
+ * Stands in the page's head: shows the home screen as it was, before any other code is there. In the body a script would
+ * wait for the styles, and the browser would draw the empty page before.
+ */
+export function showLastScreen(): void {
+  new MutationObserver((_changes, observer) => {
+    if (!document.body) return;
+    observer.disconnect();
+    show();
+  }).observe(document.documentElement, { childList: true });
 }
