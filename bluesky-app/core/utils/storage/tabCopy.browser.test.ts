@@ -81,6 +81,7 @@ test("of a tab and its duplicate each gets back its own", () => {
 
 test("signing out in another tab drops that account's words, and only those", () => {
   keepUnsent("message/1", "Ana's");
+  localStorage.setItem("unsent/did:ana/message/1", "Ana's, in the installed client");
   signIn("did:ben");
   keepUnsent("message/1", "Ben's");
   const { state } = window.history;
@@ -88,6 +89,7 @@ test("signing out in another tab drops that account's words, and only those", ()
     signedIn.delete("did:ana");
     forgetUnsentOf("did:ana");
   });
+  expect(JSON.stringify(localStorage)).not.toContain("Ana's");
   openAgain(state);
   expect(readUnsent("message/1")).toBe("Ben's");
   signIn("did:ana");

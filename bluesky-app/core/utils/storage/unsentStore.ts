@@ -76,8 +76,9 @@ export const dropUnsentFile = (path: string): Promise<void> => dropFiles(path, p
 
 /** For an account that leaves this device. */
 export async function forgetUnsentOf(did: string): Promise<void> {
-  const storage = getStorage();
-  for (const key of Object.keys(storage)) if (key.startsWith(getUnsentPrefix(did))) storage.removeItem(key);
+  // The installed client and the browser's tabs share their accounts.
+  for (const storage of [localStorage, sessionStorage])
+    for (const key of Object.keys(storage)) if (key.startsWith(getUnsentPrefix(did))) storage.removeItem(key);
   dropCopiesOf(did);
   await dropFiles(getFolder(did), `${getFolder(did)}\uffff`);
 }
