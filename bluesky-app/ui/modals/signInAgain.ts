@@ -5,7 +5,7 @@ import { leaveUnasked } from "../../network/auth/leavePage.ts";
 import { confirmModal } from "./confirmModal.ts";
 
 async function ask(): Promise<void> {
-  const isWanted = await confirmModal("Sign in again, and what you have written will be here as it is now.", {
+  const isWanted = await confirmModal("What you have written is kept. Sign in again to go on with it.", {
     title: "You have been signed out",
     confirmButtonText: "Sign in",
   });
