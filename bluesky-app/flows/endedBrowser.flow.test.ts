@@ -64,6 +64,11 @@ test("on a phone's installed client a session that ends while somebody writes co
   await composer(page).click();
   await page.keyboard.type("Half a thought");
   await page.evaluate(() => ["accessJwt", "refreshJwt"].map((key) => localStorage.removeItem(key)));
+  const questions: string[] = [];
+  page.on("dialog", (question) => {
+    questions.push(question.type());
+    void question.accept();
+  });
   await button(page, "Post").click();
   await page
     .getByRole("dialog", { name: "You have been signed out" })
@@ -72,6 +77,7 @@ test("on a phone's installed client a session that ends while somebody writes co
   await signIn();
   await expect.poll(() => composer(page).innerText()).toBe("Half a thought");
   expect(page.url()).toContain("/notifications");
+  expect(questions).toEqual([]);
 });
 
 test("a picture and its description are there again after the browser's end, and are posted", async () => {

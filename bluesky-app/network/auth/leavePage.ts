@@ -10,9 +10,20 @@ export function leaveTo(url: string): Promise<never> {
   return new Promise(() => {});
 }
 
+let isAskingWanted = true;
+// Browsers call a window's listeners in the order in which they came, so this one has to be there before all that ask.
+globalThis.window?.addEventListener("beforeunload", (event) => {
+  if (!isAskingWanted) event.stopImmediatePropagation();
+});
+
 /** The same without the browser's question, for a page of which all that is unsent comes back. */
 export function leaveUnasked(url: string): Promise<never> {
-  window.addEventListener("beforeunload", (event) => event.stopImmediatePropagation(), { capture: true });
+  isAskingWanted = false;
+  // "Back" can bring this very page again.
+  const onReturn = () => {
+    isAskingWanted = true;
+  };
+  window.addEventListener("pageshow", onReturn, { once: true });
   return leaveTo(url);
 }
 
