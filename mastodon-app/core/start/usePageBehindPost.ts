@@ -2,11 +2,10 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 import { type Location, matchPath, useLocation } from "../kit/links/router.tsx";
 import { type PageLocation, states } from "../state/states.ts";
 import { store } from "../storage/store.ts";
+import { getEntryKey } from "../util/historyEntry.ts";
 
 /** By the history entry of a post: Back and Forward lead to it without a link that says where it was opened from. */
 const pagesBehind = new Map<string, PageLocation>();
-
-const readEntry = () => globalThis.navigation?.currentEntry?.key ?? "";
 
 /**
  * The location whose page is drawn: behind an open post the one that it was opened from, also after a reload and after
@@ -18,14 +17,13 @@ export function usePageBehindPost(): Partial<Location> {
   const isPostOpen = Boolean(matchPath("/:instance?/s/:id", location.pathname));
   if (!isPostOpen) behind.current = null;
   else if (!behind.current) {
-    behind.current = pagesBehind.get(readEntry()) ?? states.prevLocation;
+    behind.current = pagesBehind.get(getEntryKey()) ?? states.prevLocation;
     states.prevLocation = behind.current;
   }
   const kept = behind.current;
 
   useLayoutEffect(() => {
-    const entry = readEntry();
-    if (kept && entry) pagesBehind.set(entry, kept);
+    if (kept) pagesBehind.set(getEntryKey(), kept);
   }, [location, kept]);
 
   useLayoutEffect(() => {

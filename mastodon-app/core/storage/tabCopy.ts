@@ -1,4 +1,5 @@
 import { attempt } from "../util/attempt.ts";
+import { ENTRY_EVENTS, noteInEntry } from "../util/historyEntry.ts";
 import { getAccounts } from "./accounts.ts";
 import { session } from "./keyValueStorage.ts";
 
@@ -6,7 +7,6 @@ import { session } from "./keyValueStorage.ts";
 const NAME = "tab";
 const COPIES = "tabCopy ";
 const MAX_AGE_MS = 28 * 24 * 60 * 60 * 1000;
-const ENTRY_EVENTS = ["popstate", "hashchange", "pushState", "replaceState"];
 
 const createName = () => Math.random().toString(36).slice(2);
 
@@ -48,9 +48,7 @@ export const isInCopies = (id: string): boolean =>
 /** Says in the history whose entry this is: which tab's, and for which account. */
 export function nameEntry(): void {
   const name = [NAME, "currentAccount", "currentAccountInstance"].map((key) => session.get(key)).join(" ");
-  if (history.state?.[NAME] === name) return;
-  // Browsers refuse it after a hundred times in a few seconds.
-  attempt(() => history.replaceState({ ...history.state, [NAME]: name }, ""));
+  if (history.state?.[NAME] !== name) noteInEntry({ [NAME]: name });
 }
 
 /**

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from "preact/hooks";
 import { useLocation } from "../../core/kit/links/router.tsx";
-import { randomId } from "../../core/util/randomId.ts";
+import { ENTRY_EVENTS, getEntryKey } from "../../core/util/historyEntry.ts";
 
-/** A browser that doesn't tell its entries apart finds nothing again, rather than another page's list. */
-const readEntry = () => globalThis.navigation?.currentEntry?.key ?? randomId();
+/** By the entry of an open post: the entry that showed the page behind it */
+const entriesBehind = new Map<string, string>();
 
 /**
  * Gives what names the history entry that showed this page last. Nothing on the home page: it stays, and its columns
@@ -11,20 +11,23 @@ const readEntry = () => globalThis.navigation?.currentEntry?.key ?? randomId();
  */
 export function useHistoryKey(): () => string | undefined {
   const { pathname, search } = useLocation();
+  const isOnTop = () => location.hash === `#${pathname}${search}`;
   const key = useRef<string>();
-  key.current ??= readEntry();
+  key.current ??= (!isOnTop() && entriesBehind.get(getEntryKey())) || getEntryKey();
   const place = useRef({ pathname, search });
   place.current = { pathname, search };
 
   useEffect(() => {
-    const { navigation } = globalThis;
-    // Closing a post that lay over the page shows the page in an entry of its own.
+    const end = new AbortController();
     const follow = () => {
-      if (location.hash === `#${pathname}${search}`) key.current = readEntry();
+      const entry = getEntryKey();
+      // Closing a post that lay over the page shows the page in an entry of its own.
+      if (isOnTop()) key.current = entry;
+      else if (key.current) entriesBehind.set(entry, key.current);
     };
     follow();
-    navigation?.addEventListener("currententrychange", follow);
-    return () => navigation?.removeEventListener("currententrychange", follow);
+    for (const type of ENTRY_EVENTS) addEventListener(type, follow, { signal: end.signal });
+    return () => end.abort();
   }, [pathname, search]);
   // Right also for those who kept it from an earlier drawing.
   return () => {
