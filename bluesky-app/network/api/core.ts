@@ -5,7 +5,7 @@ import {
   PUBLIC_SERVICE_ENDPOINT_URL,
 } from "../../core/config.ts";
 import { linkToLogin } from "../../core/navigation.ts";
-import { askAcrossLeaving, buildQueryString, isPageHeld, withTimeout } from "../../core/utils.ts";
+import { buildQueryString, isPageHeld, watchLeaving, withTimeout } from "../../core/utils.ts";
 import { RefreshTokenError } from "../auth/errors.ts";
 import { redirectAtOnce } from "../auth/leavePage.ts";
 import { TokenRefreshError } from "../oauth.ts";
@@ -99,9 +99,17 @@ export class XrpcClient {
     this.chatAppViewServiceDid = options.chatAppViewServiceDid ?? BSKY_CHAT_SERVICE_DID;
   }
 
-  request<Data = unknown>(nsid: string, options: RequestOptions = {}): Promise<ApiResponse<Data>> {
-    const ask = () => this.#requestOnce<Data>(nsid, options);
-    return (options.method ?? "GET") === "GET" ? askAcrossLeaving(ask, isUnanswered) : ask();
+  async request<Data = unknown>(nsid: string, options: RequestOptions = {}): Promise<ApiResponse<Data>> {
+    for (;;) {
+      const wasPageLeft = watchLeaving();
+      try {
+        return await this.#requestOnce<Data>(nsid, options);
+      } catch (error) {
+        // Whoever asks again, or whether a write has arrived, gets an answer only on a page that is back.
+        if (!isUnanswered(error) || !(await wasPageLeft()) || (options.method ?? "GET") !== "GET")
+          throw error;
+      }
+    }
   }
 
   async #requestOnce<Data>(

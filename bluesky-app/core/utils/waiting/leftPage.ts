@@ -21,20 +21,15 @@ export const waitUntilBack = async (): Promise<void> => comingBack;
 /** Safari's requests fail up to that long before the page learns that it is left. */
 const NOTICE_AFTER_MS = 200;
 
-/** What Safari has cut off since the page was left is asked for again when its user comes back. */
-export async function askAcrossLeaving<Answer>(
-  ask: () => Promise<Answer>,
-  mayBeCutOff: (error: unknown) => boolean,
-): Promise<Answer> {
-  for (;;) {
-    const before = timesLeft;
-    try {
-      return await ask();
-    } catch (error) {
-      if (!mayBeCutOff(error)) throw error;
-      if (timesLeft === before) await wait(NOTICE_AFTER_MS);
-      if (timesLeft === before) throw error;
-      await comingBack;
-    }
-  }
+/**
+ * Safari cuts off what is on its way when a page is left. Called before, this gives what tells after a failure whether
+ * it may be due to that; by then the user is back.
+ */
+export function watchLeaving(): () => Promise<boolean> {
+  const before = timesLeft;
+  return async () => {
+    if (timesLeft === before) await wait(NOTICE_AFTER_MS);
+    await comingBack;
+    return timesLeft !== before;
+  };
 }

@@ -1,0 +1,30 @@
+import { expect, test, vi } from "vitest";
+import { Api } from "../api.ts";
+
+test("what Safari cut off when the page was left waits for its user, who is asked for nothing twice", async () => {
+  const leave = async (): Promise<Response> => {
+    setTimeout(() => window.dispatchEvent(new Event("pagehide")));
+    throw new TypeError("Load failed");
+  };
+  const fetch = vi.fn(async () => Response.json({ posts: [] }));
+  const api = new Api({ did: "did:plc:ana", serviceEndpoint: "https://pds.example.com", fetch });
+  const isLeft = () => new Promise((resolve) => window.addEventListener("pagehide", resolve, { once: true }));
+  const comeBack = () => window.dispatchEvent(new Event("pageshow"));
+
+  fetch.mockImplementationOnce(leave);
+  const reading = api.request("com.example.read");
+  await isLeft();
+  expect(fetch).toHaveBeenCalledTimes(1);
+  comeBack();
+  expect((await reading).data).toEqual({ posts: [] });
+
+  fetch.mockImplementationOnce(leave);
+  const settled = vi.fn();
+  const writing = api.request("com.example.write", { method: "POST", body: {} }).catch(settled);
+  await isLeft();
+  expect(settled).not.toHaveBeenCalled();
+  comeBack();
+  await writing;
+  // A second time only its sender knows how to send it.
+  expect([settled.mock.calls.length, fetch.mock.calls.length]).toEqual([1, 3]);
+});
