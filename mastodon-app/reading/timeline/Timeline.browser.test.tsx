@@ -123,11 +123,14 @@ it("a post keeps the focus when its answer joins it", async () => {
 it("Back finds the list as it was left, without asking again", async () => {
   const ids = Array.from({ length: 80 }, (_, index) => `${index}`);
   const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));
+  // Parts of what stands above the list come later than it, each time anew.
+  let heightAbove = 100;
   function Pages() {
     const { pathname } = useLocation();
+    const above = <div style={{ height: `${heightAbove}px` }} />;
     return pathname === "/l/1" || pathname === "/l/2" ? (
       <div style={{ height: "400px" }}>
-        <Timeline key={pathname} id="kept" fetchItems={fetchItems} />
+        <Timeline key={pathname} id="kept" fetchItems={fetchItems} timelineStart={above} />
       </div>
     ) : null;
   }
@@ -144,11 +147,12 @@ it("Back finds the list as it was left, without asking again", async () => {
   await act(async () => navigate("/l/2"));
   await expect.poll(() => fetchItems.mock.calls.length).toBe(count + 1);
   expect(document.querySelector("#kept-page")?.scrollTop).toBe(0);
+  heightAbove = 60;
   await act(async () => {
     history.back();
     await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
   });
-  await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(900);
+  await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(860);
   expect(fetchItems.mock.calls.length).toBe(count + 1);
   // What tidies up leaves the posts of all rows alone, drawn or not.
   const names = ["id", "ids"].map((name) => `[data-state-post-${name}~="${OWN}/79"]`);

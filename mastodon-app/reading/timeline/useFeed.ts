@@ -18,6 +18,8 @@ interface Kept {
   /** The `filtersChangedAt` of the filters that its posts were judged by, if any */
   filters: number | undefined;
   scrollTop: number;
+  /** How much of the column stood above the list */
+  listTop: number;
   seen: SeenRows;
 }
 
@@ -30,6 +32,16 @@ interface FeedPlace {
 }
 
 const memory = new HistoryMemory<Kept>();
+
+function getListTop(column: HTMLElement): number {
+  const list = column.querySelector(".timeline") ?? column;
+  return column.scrollTop + list.getBoundingClientRect().top - column.getBoundingClientRect().top;
+}
+
+/** What stands above the list may not be whole yet, or by now be another. Whoever reads in the list stays there. */
+function findScrollTop(column: HTMLElement, { scrollTop, listTop }: Kept): number {
+  return scrollTop > listTop ? scrollTop + getListTop(column) - listTop : scrollTop;
+}
 
 /** The rows that were in view when the list was left, with some before and behind them */
 function listOpeningRows(entries: readonly TimelineEntry[], { scrollTop, seen }: Kept): ReadonlySet<string> {
@@ -97,7 +109,8 @@ export function useFeed(props: TimelineProps, { instance, filters, container }: 
     for (const post of listPosts(list.state.entries)) {
       saveStatus(post, instance, { override: false, sync: true, skipThreading: true, skipUnfurling: true });
     }
-    container.current?.scrollTo({ top: kept.scrollTop, behavior: "instant" });
+    const column = container.current;
+    column?.scrollTo({ top: findScrollTop(column, kept), behavior: "instant" });
     // The network may have come back while nobody listened for it here.
     if (list.state.phase === "error" && !list.isReload) void list.load();
   }, []);
@@ -117,14 +130,16 @@ export function useFeed(props: TimelineProps, { instance, filters, container }: 
   });
   useEffect(
     () => () => {
-      if (list.state.entries.length === 0) return;
-      if (container.current) noteRows(container.current, rows.seen);
+      const column = container.current;
+      if (list.state.entries.length === 0 || !column) return;
+      noteRows(column, rows.seen);
       const { props, filters } = newest.current;
       memory.set(getPlace(), {
         feed,
         refresh: props.refresh,
         filters,
         scrollTop: scrollTop.current,
+        listTop: getListTop(column),
         seen: rows.seen,
       });
     },
