@@ -22,12 +22,14 @@ function openAccount(signerType: AccountPointer["signerType"] = "nsec") {
 /** `told` has who was said to have seen the notifications, and up to which minute. */
 function startPage(first = openAccount()) {
   let current = first;
+  let isLineLost = false;
   const told: [who: unknown, minute: number][] = [];
   const { updateNotificationsSeenAt, followVisibility } = createNotificationsSeen({
     storage: { getDisableNotificationSync: () => false },
     getCurrent: () => current,
     setNotificationsSeen: () => Math.floor(Date.now() / 1000),
     publish: async (draft: DraftEvent) => {
+      if (isLineLost) throw new Error("Too few relays accepted the event");
       told.push([current, (draft.created_at - START) / 60]);
       return createPerson().sign(draft);
     },
@@ -39,6 +41,9 @@ function startPage(first = openAccount()) {
     see: updateNotificationsSeenAt,
     choose: (account: typeof first) => {
       current = account;
+    },
+    loseLine: (isLost: boolean) => {
+      isLineLost = isLost;
     },
     show: (isShown: boolean) => {
       isHidden.mockReturnValue(!isShown);
@@ -92,4 +97,16 @@ test("nobody else says what an account has seen", async () => {
   show(true);
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(told.slice(1)).toEqual([[me, 1]]);
+});
+
+test("a mark that no relay has taken while the page was put away follows after the return", async () => {
+  const { told, see, show, loseLine } = startPage();
+  loseLine(true);
+  show(false);
+  await see(true);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  loseLine(false);
+  show(true);
+  await vi.advanceTimersByTimeAsync(20 * MINUTE);
+  expect(told.map(([, minute]) => minute)).toEqual([0]);
 });

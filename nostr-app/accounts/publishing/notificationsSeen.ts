@@ -58,7 +58,14 @@ export function createNotificationsSeen({
     untold.delete(pubkey);
     lastNotificationSyncAt.set(pubkey, now);
     // With the time of sending, what has come since would count as seen. Here they are seen either way.
-    await publish({ ...createSeenNotificationsAtDraftEvent(), created_at }).catch(() => {});
+    try {
+      await publish({ ...createSeenNotificationsAtDraftEvent(), created_at });
+    } catch {
+      // A page that is being put away may lose its line. Who has refused to sign isn't asked again for the same mark.
+      if (!isKeyHere || untold.has(pubkey)) return;
+      untold.set(pubkey, created_at);
+      tellLater(SYNC_INTERVAL_SECONDS * 1000);
+    }
   }
 
   const updateNotificationsSeenAt: OwnListUpdates["updateNotificationsSeenAt"] = async (
