@@ -1,8 +1,9 @@
 /**
- * Errors that the reference servers leave to nobody: a browser went away in the middle of a forwarded answer, or
- * the database ended while a connection to it lay idle. In a process of their own they would end it.
+ * Errors that the reference servers leave to nobody: a browser went away in the middle of a forwarded answer, a server
+ * closed a line between two requests, or the database ended while a connection to it lay idle. In a process of their own
+ * they would end it.
  */
-const STRAY_CODES = new Set(["ERR_STREAM_PREMATURE_CLOSE", "57P01", "ECONNRESET"]);
+const STRAY_CODES = new Set(["ERR_STREAM_PREMATURE_CLOSE", "57P01", "ECONNRESET", "UND_ERR_SOCKET"]);
 
 function handle(error: Error & { code?: string }): void {
   if (error.code && STRAY_CODES.has(error.code)) return;
