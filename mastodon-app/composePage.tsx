@@ -7,6 +7,7 @@ import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
 import { HashRouter } from "./core/kit/links/router.tsx";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { applyAppearance } from "./core/start/appearance.ts";
+import { holdLateStyles } from "./core/start/holdLateStyles.ts";
 import { reflectSettings } from "./core/start/reflectSettings.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
@@ -28,6 +29,7 @@ function openBeside(event: MouseEvent): void {
 }
 
 async function start(root: HTMLElement): Promise<void> {
+  holdLateStyles();
   takeUpTab();
   replaceAlert();
   applyAppearance();

@@ -14,6 +14,7 @@ import { showCompose } from "./core/shell/openComposer.ts";
 import { Home } from "./core/shell/shortcuts/Home.tsx";
 import { AppShell } from "./core/start/AppShell.tsx";
 import { holdEarlyKeys } from "./core/start/earlyKeys.ts";
+import { holdLateStyles } from "./core/start/holdLateStyles.ts";
 import { startHousekeeping } from "./core/start/housekeeping.ts";
 import { readLatinKeys } from "./core/start/latinKeys.ts";
 import { readReturn } from "./core/start/openSession.ts";
@@ -170,6 +171,7 @@ async function start(root: HTMLElement): Promise<void> {
   registerWorker();
 }
 
+holdLateStyles();
 const { code, isRefused } = readReturn();
 const isReturn = Boolean(code) || isRefused;
 // Whoever opened this page is nobody to hand a sign-in to; only a pop-up that comes back from a server has an opener.

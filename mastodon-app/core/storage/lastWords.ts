@@ -26,7 +26,7 @@ export function withLastWords(store: KeyValueStore, waiting: string): KeyValueSt
     await (value === null ? store.del(key) : store.set(key, value));
     if (isPageLeft()) return;
     const { [key]: latest, ...others } = readWaiting();
-    if (JSON.stringify(latest) === JSON.stringify(value)) writeWaiting(others);
+    if (!isKept || JSON.stringify(latest) === JSON.stringify(value)) writeWaiting(others);
   }
 
   /** A browser that ends hard may bring back older words than the database has. */
