@@ -119,6 +119,22 @@ describe("reading", () => {
 });
 
 describe("publishing", () => {
+  test("what is sent in a line's first moments arrives, though no relay could be reached at once", async () => {
+    const relay = getTestRelay("client-first-moments");
+    await relay.behave({ refusesConnections: true });
+    const { client } = createTestClient([relay]);
+    const note = createPerson().sign({});
+    const { setTimeout } = window;
+    const startAfterRepair = (run: () => void, ms = 0) => {
+      if (ms !== 2500) return setTimeout(run, ms);
+      void relay.behave({ refusesConnections: false }).then(run);
+      return 0;
+    };
+    vi.spyOn(window, "setTimeout").mockImplementation(startAfterRepair as typeof setTimeout);
+    await client.publishEvent([relay.url], note);
+    expect(await relay.stored()).toEqual([note]);
+  });
+
   test("succeeds once a third of the relays have accepted, and shows in open lists at once", async () => {
     const relays = getRelays("client-quorum", 4);
     const [first, second, third, fourth] = relays;

@@ -8,6 +8,7 @@ import type { RelayHandle, RelaySource } from "../relays/relayTypes.ts";
 import { BrokenConnectionError, LostAnswerError } from "../relays/sockets/relaySocket.ts";
 import { isClockDoubtful } from "../relays/wrongClock.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
+import { untilOnline } from "../util/untilOnline.ts";
 import { normalizeUrl } from "../util/url.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import type { SeenEvents } from "./seenEvents.ts";
@@ -51,6 +52,8 @@ export class PublishError extends AggregateError {
   }
 }
 
+const SECOND_ATTEMPT_AFTER_MS = 2500;
+
 const getQuorum = (urls: string[]) => Math.min(urls.length / 3, PUBLISH_QUORUM_CAP);
 
 type Authenticator = ((relay: RelayHandle) => Promise<unknown>) | undefined;
@@ -64,12 +67,16 @@ function explainRefusal(error: unknown): string {
   return error instanceof BrokenConnectionError ? lookupMessage(error.message) : describeError(error);
 }
 
-/** When only the answer was lost, the relay has the event. Asked once more, it says so; nothing is there twice. */
+/**
+ * When only the answer was lost, the relay has the event. Asked once more, it says so; nothing is there twice. Without a
+ * connection the second attempt waits: a phone that was just woken up has no line in its first moments.
+ */
 async function publishSurely(relay: RelayHandle, event: NostrEvent): Promise<void> {
   try {
     await relay.publish(event);
   } catch (error) {
     if (!(error instanceof BrokenConnectionError)) throw error;
+    if (!(error instanceof LostAnswerError)) await untilOnline(SECOND_ATTEMPT_AFTER_MS);
     await relay.publish(event);
   }
 }
