@@ -141,7 +141,7 @@ function People({ feedId, scrollToTop, reload, ...props }: PeopleProps) {
       {pinned.map(drawRow)}
       <div ref={othersAnchor} className="feed-anchor" />
       {list.visibleItems.map(drawRow)}
-      <div ref={list.bottomRef} className="list-bottom" />
+      <div ref={list.bottomRef} />
       {isLoading || isWorking || list.visibleItems.length < others.length ? (
         <UserAggregationItemSkeleton />
       ) : (

@@ -178,7 +178,7 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
       {list.visibleItems.map(({ key, event, reposters }) => (
         <NoteRow key={key} event={event} reposters={reposters} filterMutedNotes={filterMutedNotes} />
       ))}
-      <div ref={list.bottomRef} className="list-bottom" />
+      <div ref={list.bottomRef} />
       {state.needsLogin && items.length === 0 ? (
         <div className="feed-end">
           <h2>{t("This relay needs a login")}</h2>

@@ -41,7 +41,7 @@ function FoundPeople({ search }: { search: string }) {
           <UserItem userId={pubkey} />
         </ListEntry>
       ))}
-      <div ref={list.bottomRef} className="list-bottom" />
+      <div ref={list.bottomRef} />
       {list.shouldShowLoadingIndicator && <UserItemSkeleton />}
       {!list.shouldShowLoadingIndicator && list.failed && (
         <div className="list-end" role="alert">

@@ -3,7 +3,6 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { HoverCard } from "../menus/HoverCard.tsx";
-import { Skeleton } from "../Skeleton.tsx";
 import { ListEntry } from "./ListEntry.tsx";
 import { useEntryState } from "./useEntryState.ts";
 import { useInfiniteScroll } from "./useInfiniteScroll.ts";
@@ -180,23 +179,6 @@ test("an entry far away keeps its height and what was opened, and one in use kee
   expect(document.documentElement.scrollHeight).toBe(height);
   window.scrollTo(0, 0);
   await expect.element(page.getByText("first open")).toBeVisible();
-});
-
-test("what waits after a long list doesn't pulse out of view", async () => {
-  const { container } = await render(
-    <>
-      <div style={{ height: 9000 }} />
-      <div className="list-bottom" />
-      <div>
-        <Skeleton>Next</Skeleton>
-      </div>
-    </>,
-  );
-  const skeleton = container.querySelector(".skeleton") ?? expect.fail();
-  const isDrawn = () => skeleton.checkVisibility({ contentVisibilityAuto: true });
-  await expect.poll(isDrawn).toBe(false);
-  skeleton.scrollIntoView();
-  await expect.poll(isDrawn).toBe(true);
 });
 
 test("the card on a name in an entry stands beside the name, and is seen whole", async () => {

@@ -160,7 +160,7 @@ function NotificationGroups({ items, isWorking }: NotificationGroupsProps) {
       {groups.map((group) => (
         <NotificationGroup key={group.key} group={group} lastReadAt={getNotificationsSeenAt()} />
       ))}
-      <div ref={list.bottomRef} className="list-bottom" />
+      <div ref={list.bottomRef} />
       {isLoading || isWorking || list.shouldShowLoadingIndicator ? (
         FIRST_SKELETONS.slice(items.length > 0 ? -1 : 0).map((key) => <NotificationRowSkeleton key={key} />)
       ) : (

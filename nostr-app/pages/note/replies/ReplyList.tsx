@@ -66,7 +66,7 @@ export function ReplyList({ stuff, opPubkey }: ReplyListProps) {
           <ReplyTreeItem event={reply} opPubkey={opPubkey} isStarting={state === "loading"} />
         </ListEntry>
       ))}
-      <div ref={list.bottomRef} className="list-bottom" />
+      <div ref={list.bottomRef} />
       {hasFailed ? (
         <div className="list-end" role="alert">
           <p>{t("Try again later or check your connection")}</p>
