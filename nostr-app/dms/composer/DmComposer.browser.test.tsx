@@ -332,8 +332,10 @@ test.each([
 
 test("a file that is dropped on the messages is attached, one beside the conversation is not", async () => {
   vi.spyOn(mediaUploadService, "upload").mockReturnValue(new Promise(nothing));
-  const { container, getByLabelText } = await openComposer();
+  const { container, field, getByLabelText } = await openComposer();
   container.className = "page-area";
+  // From then on the composer listens.
+  await field.click();
   function drop(place: Element) {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File(["x"], "cat.png", { type: "image/png" }));
