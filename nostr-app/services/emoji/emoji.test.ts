@@ -7,6 +7,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, expect, test, vi } from "vitest";
 import { createPerson } from "../client/testClient.ts";
 import type { EmojiInfo } from "../events/emojis.ts";
+import { findNewestDrawn } from "./drawnEmojis.ts";
 import { createEmojiCatalog, searchCatalog } from "./emojiCatalog.ts";
 import { emojiCollectionsAtom } from "./emojiCollectionsAtom.ts";
 import { createEmojiService } from "./emojiService.ts";
@@ -115,6 +116,17 @@ test("one's own emoji are found by any part of their name, and those used most c
 });
 
 const catalog = createEmojiCatalog(data);
+
+test.each([
+  ["all", [], Number.POSITIVE_INFINITY],
+  ["those of 14", ["\u{1FAE8}", "🙂‍↔️"], 14],
+  ["none in colour", ["😀", "🥲"], Number.POSITIVE_INFINITY],
+])("the device draws %s", (_, missing: string[], newest) => {
+  expect(findNewestDrawn((char) => !missing.includes(char))).toBe(newest);
+  const offered = createEmojiCatalog(data, newest).flat.map(({ char }) => char);
+  expect(offered).toContain("🫠");
+  expect(offered.includes("🙂‍↔️")).toBe(newest > 14);
+});
 
 test.each([
   ["wave", "👋"],

@@ -4,6 +4,7 @@ import { isObject, listOf, readTexts } from "../settings/formats.ts";
 import { readText } from "../util/readText.ts";
 import { toComparable } from "../util/typedText.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
+import { findNewestDrawn } from "./drawnEmojis.ts";
 import { emojiDataUrls } from "./emojiDataUrls.ts";
 
 export interface CatalogEmoji {
@@ -59,6 +60,7 @@ const UNSPACED = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Scrip
 interface CatalogEntry extends CatalogEmoji {
   group: number;
   order: number;
+  version: number;
 }
 
 /** One variant for each tone. Pictures of two people also come in mixed tones, some of them first. */
@@ -81,17 +83,21 @@ function readEntry(value: unknown): CatalogEntry | undefined {
     ...(skins.length > 0 && { skins }),
     group: value.group,
     order: typeof value.order === "number" ? value.order : Number.POSITIVE_INFINITY,
+    version: typeof value.version === "number" ? value.version : 0,
   };
 }
 
-export function createEmojiCatalog(data: unknown): EmojiCatalog {
-  const entries = (listOf(readEntry)(data) ?? []).toSorted((a, b) => (a.order < b.order ? -1 : 1));
+/** What is newer than `newestVersion` is left out: older devices draw boxes, or two pictures in the place of one. */
+export function createEmojiCatalog(data: unknown, newestVersion = Number.POSITIVE_INFINITY): EmojiCatalog {
+  const entries = (listOf(readEntry)(data) ?? [])
+    .filter(({ version }) => version <= newestVersion)
+    .toSorted((a, b) => (a.order < b.order ? -1 : 1));
   const categories = CATEGORIES.map(({ group, id, labelKey }) => ({
     id,
     labelKey,
     emojis: entries
       .filter((entry) => entry.group === group)
-      .map(({ group: _, order: __, ...emoji }) => emoji),
+      .map(({ group: _, order: __, version: ___, ...emoji }) => emoji),
   })).filter(({ emojis }) => emojis.length > 0);
   const flat = categories.flatMap(({ emojis }) => emojis);
   const searchIndex = flat.map(({ label, tags }) => ({
@@ -104,7 +110,7 @@ export function createEmojiCatalog(data: unknown): EmojiCatalog {
 async function fetchCatalog(url: string): Promise<EmojiCatalog> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`The emoji could not be loaded (${response.status})`);
-  return createEmojiCatalog(await response.json());
+  return createEmojiCatalog(await response.json(), findNewestDrawn());
 }
 
 const catalogs = new Map<string, Promise<EmojiCatalog>>();
