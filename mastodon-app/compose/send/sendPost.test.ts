@@ -562,6 +562,25 @@ test.each([
   expect(listSent()).toMatchObject([sent]);
 });
 
+test("an edit doesn't go out while nobody knows what it would replace", async () => {
+  vi.stubGlobal("alert", () => {});
+  const editStatus = createStatus("1");
+  const form = new ComposeForm({ editStatus });
+  form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  form.change({ status: "High tide" });
+  let isBroken = true;
+  const requests = stubServer(({ method }) =>
+    isBroken && method === "GET" ? Response.json({}, { status: 500 }) : createStatus("1"),
+  );
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { remove: async () => {} } as DraftKeeper;
+  const deps = { masto, instance: "one.example", keeper, isOpen: () => true };
+  expect(await submitForm(form, deps)).toBeUndefined();
+  expect(requests.some(({ method }) => method === "PUT")).toBe(false);
+  isBroken = false;
+  expect(await submitForm(form, deps)).toMatchObject({ type: "edit" });
+});
+
 test("a description that was corrected after a failed try reaches the server", async () => {
   const picture: ComposeAttachment = {
     uid: "a",

@@ -142,9 +142,9 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
   await uploadMedia(form, { masto, isWanted: isOpen });
   if (!isOpen()) throw new AbandonedError("The composer has closed");
   const requests = masto.v1.statuses.$select(id);
-  const newest = await requests.fetch().then(undefined, () => undefined);
-  // An older answer can come from the cache of the service worker.
-  if (newest && readTime(newest.editedAt) > readTime(form.editedAt)) {
+  // Without an answer nobody knows what the edit would replace.
+  const newest = await requests.fetch();
+  if (readTime(newest.editedAt) > readTime(form.editedAt)) {
     const source = await requests.source.fetch();
     // Taking it in forgets the tries.
     form.isPartlyOut ||= isEditIn(form, readPost(newest, source));
