@@ -12,6 +12,10 @@ import {
 } from "./postState.ts";
 
 type PostChange = Partial<PostState> | ((post: PostState) => Partial<PostState>);
+export const applyChange = (post: PostState, change: PostChange): PostState => ({
+  ...post,
+  ...(typeof change === "function" ? change(post) : change),
+});
 
 /** Who may answer and quote the thread; the composer has no controls for it. */
 export interface ThreadGates {
@@ -46,6 +50,8 @@ export class Composition extends ReactiveStore {
   readonly $filesBeingRead = new Signal.State<ReadonlySet<Promise<unknown>>>(new Set());
   readonly $isRestoringDraft = new Signal.State(false);
   readonly $draft = new Signal.State<HeldDraft | null>(null);
+  /** What saving the description that is being typed would change. */
+  readonly $typedDescription = new Signal.State<{ postId: string; change: PostChange } | null>(null);
 
   /** Aborted once all that stands here is published: nothing of it needs to be kept any more. */
   readonly publication = new AbortController();
@@ -102,7 +108,7 @@ export class Composition extends ReactiveStore {
   patchPost(id: string, change: PostChange): PostState | null {
     const post = this.getPost(id);
     if (!post) return null;
-    const changed = { ...post, ...(typeof change === "function" ? change(post) : change) };
+    const changed = applyChange(post, change);
     this.setPosts(this.posts.map((other) => (other === post ? changed : other)));
     return changed;
   }

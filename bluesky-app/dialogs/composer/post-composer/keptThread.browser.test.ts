@@ -127,6 +127,28 @@ test("what no draft holds comes back with its pictures, their descriptions and i
   expect(third.composition.posts[0]?.images).toHaveLength(2);
 });
 
+test("a description that was still being typed comes back with its picture; one that was discarded doesn't", async () => {
+  const first = open();
+  const [post] = first.composition.posts;
+  await type("One");
+  await first.media.addMediaFiles(post!.id, [makeImage("a.png")]);
+  await areFilesKept(first, 1);
+  await userEvent.click(button("Add alt text"));
+  await type("A boat");
+  const readAlt = () => readUnsent<KeptThread>("thread")?.posts[0]?.unrestoredImages?.[0]?.alt;
+  await vi.waitFor(() => expect(readAlt()).toBe("A boat"));
+  document.querySelector("image-alt-text-dialog")!.remove();
+  const second = await reload(first, "One");
+  await vi.waitFor(() => expect(second.composition.posts[0]?.images[0]?.alt).toBe("A boat"));
+
+  await userEvent.click(button("Edit alt text"));
+  await type(" and more");
+  await vi.waitFor(() => expect(readAlt()).toMatch(/more/));
+  await type("{Escape}");
+  await userEvent.click(button("Discard"));
+  await vi.waitFor(() => expect(readAlt()).toBe("A boat"));
+});
+
 test("pictures that the device has lost are asked for", async () => {
   const first = open();
   await type("One");

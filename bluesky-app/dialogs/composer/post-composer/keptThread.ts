@@ -3,7 +3,7 @@ import type { Draft, PostView } from "../../../core/wire.ts";
 import { toDraftImage, toDraftVideo } from "../../../dataLayer/posting/drafts.ts";
 import type { ThreadForm } from "../../../dataLayer/posting/postCreator.ts";
 import type { Composer } from "./composer.ts";
-import { type Composition, type HeldDraft, NO_GATES, type ThreadGates } from "./composition.ts";
+import { applyChange, type Composition, type HeldDraft, NO_GATES, type ThreadGates } from "./composition.ts";
 import { createPostState, type MediaEntry, type PostState } from "./postState.ts";
 
 /** As a post of a draft that is still to come back: it names its files, and has none. */
@@ -76,6 +76,7 @@ export function keepThread(composer: Composer): void {
   // A send or save that ends later has nothing more to keep here.
   if (composition.isDisposed) return;
   const { draft, unconfirmedDrafts, form } = composition;
+  const typed = composition.$typedDescription.get();
   const findPath: FindPath = (file) =>
     file?.localRefPath && draft?.localRefs.has(file.localRefPath)
       ? file.localRefPath
@@ -84,14 +85,16 @@ export function keepThread(composer: Composer): void {
   const kept: KeptThread = {
     replyTo,
     replyRoot,
-    posts: composition.posts.map((post) => toKeptPost(post, findPath)),
+    posts: composition.posts.map((post) =>
+      toKeptPost(typed?.postId === post.id ? applyChange(post, typed.change) : post, findPath),
+    ),
     hadFiles: !files.every(findPath),
     draft: draft && { id: draft.id, draft: draft.draft },
     unconfirmedDrafts,
     gates: composition.gates === NO_GATES ? null : composition.gates,
     tries: form.tries,
   };
-  const isUnsaved = composition.isDirty || composition.$isSavingDraft.get();
+  const isUnsaved = composition.isDirty || typed !== null || composition.$isSavingDraft.get();
   // A thread of pictures alone is empty until they are back.
   const hasContent = composition.hasContent() || composition.$isRestoringDraft.get();
   keepUnsent("thread", isUnsaved && hasContent ? kept : null);

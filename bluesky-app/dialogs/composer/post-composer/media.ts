@@ -1,6 +1,6 @@
 import { MAX_IMAGES } from "../../../core/config.ts";
 import { showToast } from "../../../core/page/toasts.ts";
-import { readFileAsDataUrl, withTimeout } from "../../../core/utils.ts";
+import { graphemeCount, readFileAsDataUrl, withTimeout } from "../../../core/utils.ts";
 import type { GifObject } from "../../../core/wire.ts";
 import type { DraftVideoItem } from "../../../dataLayer/posting/drafts.ts";
 import { buildGifExternal } from "../../../dataLayer/posting/embedHelpers.ts";
@@ -100,11 +100,9 @@ export class ComposerMedia {
   handleEditAltText(postId: string, index: number): void {
     const image = this.#composition.getPost(postId)?.images[index];
     if (!image) return;
-    editAltText({ value: image.alt ?? "", imageUrl: image.dataUrl }, (alt) =>
-      this.#composition.editPost(postId, ({ images }) => ({
-        images: images.map((other) => (other.file === image.file ? { ...other, alt } : other)),
-      })),
-    );
+    this.#editAltText(postId, { value: image.alt ?? "", imageUrl: image.dataUrl }, (alt) => ({ images }) => ({
+      images: images.map((other) => (other.file === image.file ? { ...other, alt } : other)),
+    }));
   }
 
   /**
@@ -195,11 +193,16 @@ export class ComposerMedia {
   }
 
   handleEditVideoAltText(postId: string): void {
-    const { video, videoToken } = this.#composition.getPost(postId) ?? {};
-    if (!video || !videoToken) return;
-    editAltText({ value: video.alt, limit: MAX_VIDEO_ALT_TEXT_GRAPHEMES }, (alt) => {
-      if (this.patchSelectedVideo(postId, videoToken, { alt })) this.#composition.markEdited();
-    });
+    const chosen = this.#composition.getPost(postId)?.video;
+    if (!chosen) return;
+    const shown = { value: chosen.alt, limit: MAX_VIDEO_ALT_TEXT_GRAPHEMES };
+    this.#editAltText(
+      postId,
+      shown,
+      (alt) =>
+        ({ video }) =>
+          video?.file === chosen.file ? { video: { ...video, alt } } : {},
+    );
   }
 
   handleGifSelected(gif: GifObject): void {
@@ -228,12 +231,37 @@ export class ComposerMedia {
     const picked = this.#composition.getPost(postId)?.gif;
     if (!picked) return;
     const placeholder = picked.gif.content_description || picked.gif.title;
-    editAltText({ value: picked.alt, ...(placeholder && { placeholder }) }, (alt) =>
-      this.#composition.editPost(
-        postId,
-        ({ gif }): Partial<PostState> => (gif ? { gif: { ...gif, alt } } : {}),
-      ),
+    const shown = { value: picked.alt, ...(placeholder && { placeholder }) };
+    this.#editAltText(
+      postId,
+      shown,
+      (alt) =>
+        ({ gif }) =>
+          gif ? { gif: { ...gif, alt } } : {},
     );
+  }
+
+  #editAltText(
+    postId: string,
+    shown: Partial<Pick<ImageAltTextDialog, "value" | "placeholder" | "imageUrl" | "limit">>,
+    describe: (altText: string) => (post: PostState) => Partial<PostState>,
+  ): void {
+    const { $typedDescription } = this.#composition;
+    const dialog = Object.assign(new ImageAltTextDialog(), shown);
+    dialog.addEventListener("input", () => {
+      if (graphemeCount(dialog.value) <= dialog.limit)
+        $typedDescription.set({ postId, change: describe(dialog.value) });
+    });
+    dialog.addEventListener("alt-text-saved", (event) => {
+      const { altText } = (event as CustomEvent<AltTextSavedDetail>).detail;
+      this.#composition.editPost(postId, describe(altText));
+    });
+    dialog.addEventListener("alt-text-dialog-closed", () => {
+      $typedDescription.set(null);
+      dialog.remove();
+    });
+    document.body.append(dialog);
+    dialog.open();
   }
 }
 
@@ -255,17 +283,4 @@ async function readImages(files: readonly File[]): Promise<ImageEntry[]> {
     }
   }
   return images;
-}
-
-function editAltText(
-  shown: Partial<Pick<ImageAltTextDialog, "value" | "placeholder" | "imageUrl" | "limit">>,
-  onSave: (altText: string) => void,
-): void {
-  const dialog = Object.assign(new ImageAltTextDialog(), shown);
-  dialog.addEventListener("alt-text-saved", (event) => {
-    onSave((event as CustomEvent<AltTextSavedDetail>).detail.altText);
-  });
-  dialog.addEventListener("alt-text-dialog-closed", () => dialog.remove());
-  document.body.append(dialog);
-  dialog.open();
 }
