@@ -55,6 +55,12 @@ test.each([
   [`https://site.example/${"a".repeat(60)}`, 40, `site.example/${"a".repeat(24)}...`],
   [`https://${"a".repeat(50)}.example/path`, 40, `${"a".repeat(37)}...`],
   ["http://www.not an address", 12, "not an ad..."],
+  [
+    "https://pt.site.example/wiki/S%C3%A3o%2FPaulo%20%E2%80%AE",
+    60,
+    "pt.site.example/wiki/São%2FPaulo%20%E2%80%AE",
+  ],
+  ["https://site.example/%E0%B8%97%E0%B8%B5%E0%B9%88%E0%B8%99%E0%B8%B5%E0%B9%88", 18, "site.example/..."],
 ])("%s is shown in %i characters", (url, maxLength, text) => {
   expect(shortenUrl(url, maxLength)).toBe(text);
 });

@@ -57,8 +57,30 @@ export function isLocalNetworkUrl(text: string): boolean {
   return /^(127\.0\.0\.1$|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)[\d.]*$/.test(hostname);
 }
 
+/** The UTF-8 bytes of one character beyond ASCII, as addresses write them. */
+const CODED_LETTER =
+  /%[cd][\da-f]%[89ab][\da-f]|%e[\da-f](?:%[89ab][\da-f]){2}|%f[0-4](?:%[89ab][\da-f]){3}/gi;
+/** Blanks and what is invisible or turns the direction: shown as it is, it could hide where a link leads. */
+const UNSEEN = /[\p{Z}\p{C}\p{Default_Ignorable_Code_Point}\u2800]/u;
+
+function decodeLetter(code: string): string {
+  try {
+    const letter = decodeURIComponent(code);
+    return UNSEEN.test(letter) ? code : letter;
+  } catch {
+    return code;
+  }
+}
+
+/** No letter is cut off from its marks. */
 function cut(text: string, maxLength: number): string {
-  return text.length > maxLength ? `${text.slice(0, maxLength - 3)}...` : text;
+  if (text.length <= maxLength) return text;
+  let kept = "";
+  for (const { segment } of new Intl.Segmenter().segment(text)) {
+    if (kept.length + segment.length > maxLength - 3) break;
+    kept += segment;
+  }
+  return `${kept}...`;
 }
 
 /** Host and path for people to read, at most `maxLength` characters. */
@@ -67,5 +89,5 @@ export function shortenUrl(text: string, maxLength = 40): string {
   const { hostname, pathname } = new URL(text);
   const host = hostname.replace(/^www\./, "");
   if (host.length > maxLength - 3) return `${host.slice(0, maxLength - 3)}...`;
-  return cut(host + pathname.replace(/\/$/, ""), maxLength);
+  return cut(host + pathname.replace(/\/$/, "").replace(CODED_LETTER, decodeLetter), maxLength);
 }
