@@ -25,10 +25,7 @@ export async function takeEarlyAnswer(url: string, headers: Headers): Promise<Se
   const key = getRequestKey(url, headers);
   const answer = earlyAnswers.get(key);
   earlyAnswers.delete(key);
-  try {
-    return await answer;
-  } catch {
-    // The client asks itself, and says so when that fails too.
-    return undefined;
-  }
+  // Else the client asks itself, and says so when that fails too.
+  const response = await answer?.catch(() => undefined);
+  return response?.ok ? response : undefined;
 }

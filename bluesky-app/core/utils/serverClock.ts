@@ -19,9 +19,11 @@ export function setClockBy({ headers }: Response): void {
   offsetMs = Math.abs(differenceMs) > TOLERANCE_MS ? differenceMs : 0;
 }
 
-/** Asks what time it is. The answer tells whether the time used until now was another one. */
-export async function correctClock(): Promise<boolean> {
-  const before = offsetMs;
+/** How far the time of `now` is from the device's. */
+export const getClockOffset = (): number => offsetMs;
+
+/** Asks what time it is. The answer tells whether the time used until now, or with `usedOffsetMs`, was another one. */
+export async function correctClock(usedOffsetMs = offsetMs): Promise<boolean> {
   setClockBy(await fetch("/version.json", { cache: "no-store" }));
-  return Math.abs(offsetMs - before) > TOLERANCE_MS;
+  return Math.abs(offsetMs - usedOffsetMs) > TOLERANCE_MS;
 }

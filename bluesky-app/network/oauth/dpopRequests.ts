@@ -1,4 +1,4 @@
-import { correctClock, now } from "../../core/utils/serverClock.ts";
+import { correctClock, getClockOffset, now } from "../../core/utils/serverClock.ts";
 import { getErrorCode, type SessionResponse } from "./answers.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { generateRandomString, sha256, signJWT } from "./signing.ts";
@@ -51,6 +51,7 @@ export class DPoPRequests {
     for (;;) {
       const headers = new Headers(options.headers);
       const nonce = this.#nonceByOrigin.get(origin);
+      const clockOffset = getClockOffset();
       headers.set("DPoP", await this.createProof(options.method ?? "GET", url, nonce, accessToken));
       const response: SessionResponse = await fetch(url, { ...options, headers });
       const newNonce = response.headers.get("DPoP-Nonce");
@@ -68,7 +69,8 @@ export class DPoPRequests {
       corrected.add(code);
       const canBeCorrected =
         code === "use_dpop_nonce" ||
-        (code === "invalid_dpop_proof" && (await correctClock().catch(() => false)));
+        // Another request may have corrected the clock since.
+        (code === "invalid_dpop_proof" && (await correctClock(clockOffset).catch(() => false)));
       if (!canBeCorrected) return response;
     }
   }

@@ -113,6 +113,14 @@ test("what the page's head has asked isn't asked again, and its nonce serves the
   expect(JSON.parse(new TextDecoder().decode(decodeBase64Url(claims)))).toMatchObject({ nonce: "nonce-1" });
 });
 
+test("what the page's head was refused is asked again", async () => {
+  vi.spyOn(performance, "now").mockReturnValue(1000);
+  const key = getRequestKey(POSTS, new Headers({ Authorization: "DPoP access-1" }));
+  vi.stubGlobal("earlyAnswers", new Map([[key, Promise.resolve(json({}, 401))]]));
+  stubServers();
+  expect((await openTab({ expiresAt: NOW + 3_600_000 }).fetch(POSTS)).status).toBe(200);
+});
+
 test("two tabs over one store need one refresh", async () => {
   const [first, second] = [openTab(), openTab()];
   const sent = stubServers();
@@ -224,6 +232,25 @@ test("with the device's clock a day off, proofs carry the server's time", async 
   const count = sent.length;
   expect((await session.fetch(POSTS)).status).toBe(200);
   expect(sent).toHaveLength(count + 1);
+});
+
+test("with the device's clock off, all requests of one moment come through, however late some are refused", async () => {
+  onTestFinished(() => setClockBy(new Response(null, { headers: { Date: new Date().toUTCString() } })));
+  const refuse = () => json({ error: "invalid_dpop_proof" }, 401);
+  const late = defer<Response>();
+  const LIKES = "https://pds.example.com/xrpc/app.bsky.feed.getLikes";
+  const answers = { [POSTS]: [refuse()], [LIKES]: [late.promise] };
+  const sent = stubNetwork(({ url }) => {
+    if (url.endsWith("/version.json"))
+      return json({}, 200, { Date: new Date(NOW + 3_600_000).toUTCString() });
+    return answers[url]?.shift() ?? json({});
+  });
+  const session = openTab({ expiresAt: NOW + 86_400_000 });
+  const likes = session.fetch(LIKES);
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  expect((await session.fetch(POSTS)).status).toBe(200);
+  late.resolve(refuse());
+  expect((await likes).status).toBe(200);
 });
 
 test.each([
