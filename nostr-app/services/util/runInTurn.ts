@@ -1,4 +1,6 @@
 const turns = new Map<string, Promise<unknown>>();
+/** So long Safari lets a page run on that is being left, at most. */
+const LEAVING_MS = 200;
 const getLockName = (name: string) => `corvane:${name}`;
 
 let leftCount = 0;
@@ -26,6 +28,8 @@ async function runLocked<T>(locks: LockManager, name: string, step: () => Promis
       return await locks.request(getLockName(name), begin);
     } catch (error) {
       if (hasFailed || leftCount === leftBefore) throw error;
+      // A page that is just being left would only be refused again. Its timers stand still until it is back.
+      await new Promise((resolve) => setTimeout(resolve, LEAVING_MS));
     }
   }
 }

@@ -1,3 +1,4 @@
+import { watchLeaving } from "./leftPage.ts";
 import { wait } from "./waiting.ts";
 
 /** Longer than a refresh with all its attempts takes; a tab that the platform has frozen never gives its lock back. */
@@ -30,6 +31,7 @@ export async function withTabLock<T>(name: string, work: () => Promise<T>): Prom
   const signal = AbortSignal.timeout(LOCK_WAIT_MS);
   for (;;) {
     let run: Promise<T> | undefined;
+    const isBack = watchLeaving();
     try {
       await locks.request(name, { signal }, () => {
         run = track(work);
@@ -37,7 +39,11 @@ export async function withTabLock<T>(name: string, work: () => Promise<T>): Prom
       });
     } catch (error) {
       // Safari takes away a page's locks, and its places in the queue, when it is left. After Back it queues up again.
-      if (!run && !signal.aborted && Object(error).name === "AbortError") continue;
+      if (!run && !signal.aborted && Object(error).name === "AbortError") {
+        // A page that is just being left would only be refused again.
+        await isBack();
+        continue;
+      }
     }
     // The work goes on, whatever has become of its lock.
     return run ?? track(work);
