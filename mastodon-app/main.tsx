@@ -16,6 +16,7 @@ import { AppShell } from "./core/start/AppShell.tsx";
 import { holdEarlyKeys } from "./core/start/earlyKeys.ts";
 import { holdLateStyles } from "./core/start/holdLateStyles.ts";
 import { startHousekeeping } from "./core/start/housekeeping.ts";
+import { keepTypedFields } from "./core/start/keepTypedFields.ts";
 import { readLatinKeys } from "./core/start/latinKeys.ts";
 import { readReturn } from "./core/start/openSession.ts";
 import { registerWorker } from "./core/start/registerWorker.ts";
@@ -172,6 +173,7 @@ async function start(root: HTMLElement): Promise<void> {
 }
 
 holdLateStyles();
+keepTypedFields();
 const { code, isRefused } = readReturn();
 const isReturn = Boolean(code) || isRefused;
 // Whoever opened this page is nobody to hand a sign-in to; only a pop-up that comes back from a server has an opener.
