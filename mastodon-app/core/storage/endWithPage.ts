@@ -1,4 +1,5 @@
 import type { UseStore } from "idb-keyval";
+import { waitUntilBack } from "../util/leftPage.ts";
 
 /**
  * Whoever leaves a page may come back to it, so browsers keep it for a while, frozen. Safari keeps its transactions open
@@ -6,16 +7,8 @@ import type { UseStore } from "idb-keyval";
  */
 const running = new Set<IDBTransaction>();
 const cutOff = new WeakSet<IDBTransaction>();
-let comingBack: Promise<void> | undefined;
 
 function endAll(): void {
-  comingBack ??= new Promise((resolve) => {
-    const goOn = () => {
-      comingBack = undefined;
-      resolve();
-    };
-    addEventListener("pageshow", goOn, { once: true });
-  });
   for (const transaction of running) {
     try {
       transaction.abort();
@@ -27,9 +20,6 @@ function endAll(): void {
   running.clear();
 }
 globalThis.window?.addEventListener("pagehide", endAll);
-
-/** From its last moment on, until its user comes back. */
-export const isPageLeft = (): boolean => comingBack !== undefined;
 
 /** The same store. What is cut off because the page is left is done again when its user comes back. */
 export function endWithPage(store: UseStore): UseStore {
@@ -49,7 +39,7 @@ export function endWithPage(store: UseStore): UseStore {
       } finally {
         if (transaction) running.delete(transaction);
       }
-      await comingBack;
+      await waitUntilBack();
     }
   };
 }

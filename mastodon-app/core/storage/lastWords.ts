@@ -1,6 +1,6 @@
 import { isRecord } from "../util/isRecord.ts";
+import { isPageLeft } from "../util/leftPage.ts";
 import type { KeyValueStore } from "./databases.ts";
-import { isPageLeft } from "./endWithPage.ts";
 import { local } from "./keyValueStorage.ts";
 
 const getTime = (value: unknown) => (isRecord(value) && Number(value.updatedAt)) || 0;

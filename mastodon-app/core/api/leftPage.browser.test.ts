@@ -1,0 +1,39 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { createRestClient } from "./restClient.ts";
+import { describeRequests, stubServer } from "./testServer.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+it("what Safari cuts off when the page is left waits for its user, who does nothing twice", async () => {
+  let isLeaving = true;
+  const requests = stubServer(() => {
+    if (!isLeaving) return { id: "1" };
+    isLeaving = false;
+    setTimeout(() => dispatchEvent(new Event("pagehide")));
+    throw new TypeError("Load failed");
+  });
+  const post = createRestClient("https://a.example", { getToken: () => "secret" }).v1.statuses.$select("1");
+  const leave = () => new Promise((resolve) => addEventListener("pagehide", resolve, { once: true }));
+  const settled = vi.fn();
+
+  const reading = post.fetch().then(settled);
+  await leave();
+  expect(requests).toHaveLength(1);
+  dispatchEvent(new Event("pageshow"));
+  await reading;
+  expect(settled).toHaveBeenCalledExactlyOnceWith({ id: "1" });
+
+  isLeaving = true;
+  const writing = post.favourite().then(null, settled);
+  await leave();
+  expect(settled).toHaveBeenCalledTimes(1);
+  dispatchEvent(new Event("pageshow"));
+  await writing;
+  expect(settled).toHaveBeenLastCalledWith(expect.any(TypeError));
+  // A second time only its sender knows how to send it.
+  expect(describeRequests(requests).map((request) => request.split("/").at(-1))).toEqual([
+    "1",
+    "1",
+    "favourite",
+  ]);
+});
