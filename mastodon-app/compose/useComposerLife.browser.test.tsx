@@ -7,6 +7,7 @@ import { ModalSheet } from "../core/kit/sheets/ModalSheet.tsx";
 import { clearPage, draw, find } from "../core/kit/testPage.tsx";
 import type { ComposeDraft } from "../core/state/sheetRequests.ts";
 import { createStatus } from "../core/state/testStatuses.ts";
+import { getDraftLockName, getHeldDraftLocks } from "../core/state/unsentDrafts.ts";
 import { db } from "../core/storage/databases.ts";
 import { getPreferences, setPreferences } from "../core/storage/preferences.ts";
 import { createAccount } from "../core/storage/testStorage.ts";
@@ -270,6 +271,16 @@ it("a window whose post was discarded, and is out all the same, says so before i
   await userEvent.click(find(".composer-head button:last-child"));
   await expect.poll(() => close.mock.calls).toMatchObject([[{ newStatus: { id: "9" } }]]);
   expect(tell).toHaveBeenCalledWith("Post published. Check it out.");
+});
+
+it("an open draft stays this tab's own when Safari has taken its lock while the page was left", async () => {
+  const takenAway = new DOMException("The request was aborted", "AbortError");
+  vi.spyOn(navigator.locks, "request").mockRejectedValueOnce(takenAway);
+  const form = new ComposeForm({});
+  const keeper = new DraftKeeper(form);
+  await expect.poll(getHeldDraftLocks).toContain(getDraftLockName(getDraftKey(form.uid)));
+  await keeper.remove();
+  await expect.poll(getHeldDraftLocks).toEqual([]);
 });
 
 it("a file is kept as soon as it is attached, for a page that ends a moment later", async () => {

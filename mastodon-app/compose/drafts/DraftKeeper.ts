@@ -6,6 +6,7 @@ import { db } from "../../core/storage/databases.ts";
 import { unsentTexts } from "../../core/storage/unsentTexts.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
+import { isTakenAway } from "../../core/util/isTakenAway.ts";
 import { wait } from "../../core/util/wait.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import { type ComposeAttachment, readAttachments } from "../form/fields.ts";
@@ -75,7 +76,9 @@ export class DraftKeeper {
     // Plain http has no locks; the page then goes on without.
     void navigator.locks
       ?.request(getDraftLockName(this.#key), { signal: this.#end.signal }, held)
-      .catch(() => {});
+      .catch((error: unknown) => {
+        if (isTakenAway(error) && !this.#end.signal.aborted) this.#hold();
+      });
   }
 
   /** Writes the copy when something has changed that would be missed. */

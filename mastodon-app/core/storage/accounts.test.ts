@@ -67,6 +67,14 @@ it("waits for another tab's change of the accounts and keeps it", async () => {
   expect(names(getAccounts())).toEqual(["2@a.example", "1@a.example"]);
 });
 
+it("keeps a change that waited for its turn when Safari's user left the page", async () => {
+  const { getAccounts, saveAccount } = await openTab();
+  const takenAway = new DOMException("The request was aborted", "AbortError");
+  vi.spyOn(navigator.locks, "request").mockRejectedValueOnce(takenAway);
+  await saveAccount(createAccount("1", "a.example"));
+  expect(names(getAccounts())).toEqual(["1@a.example"]);
+});
+
 it("goes on as the same account when another tab removes it, without its token", async () => {
   const { getCurrentAccount, getCurrentAccountKey, saveAccount, saveAccounts, setCurrentAccountID, store } =
     await openTab();

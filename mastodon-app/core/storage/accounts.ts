@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import { isRecord } from "../util/isRecord.ts";
+import { isTakenAway } from "../util/isTakenAway.ts";
 import type { CredentialApplication } from "./credentialApplications.ts";
 import { local, session } from "./keyValueStorage.ts";
 
@@ -37,13 +38,20 @@ export function getAccounts(): AccountRecord[] {
  * @param change gets the list as it is now and gives it as it should be, or the same list to leave it.
  */
 export async function saveAccounts(change: (accounts: AccountRecord[]) => AccountRecord[]): Promise<void> {
+  let isDone = false;
   const write = () => {
     const accounts = getAccounts();
     const changed = change(accounts);
     if (changed !== accounts) local.setJSON("accounts", changed);
+    isDone = true;
   };
   // Plain http has no locks; the page then goes on without.
-  await (globalThis.navigator?.locks ? navigator.locks.request("accounts", write) : write());
+  if (!globalThis.navigator?.locks) return write();
+  while (!isDone) {
+    await navigator.locks.request("accounts", write).catch((error: unknown) => {
+      if (!isTakenAway(error)) throw error;
+    });
+  }
 }
 
 /**
