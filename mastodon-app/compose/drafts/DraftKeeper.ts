@@ -76,8 +76,8 @@ export class DraftKeeper {
     // Plain http has no locks; the page then goes on without.
     void navigator.locks
       ?.request(getDraftLockName(this.#key), { signal: this.#end.signal }, held)
-      .catch((error: unknown) => {
-        if (isTakenAway(error) && !this.#end.signal.aborted) this.#hold();
+      .catch(async (error: unknown) => {
+        if ((await isTakenAway(error)) && !this.#end.signal.aborted) this.#hold();
       });
   }
 

@@ -48,8 +48,8 @@ export async function saveAccounts(change: (accounts: AccountRecord[]) => Accoun
   // Plain http has no locks; the page then goes on without.
   if (!globalThis.navigator?.locks) return write();
   while (!isDone) {
-    await navigator.locks.request("accounts", write).catch((error: unknown) => {
-      if (!isTakenAway(error)) throw error;
+    await navigator.locks.request("accounts", write).catch(async (error: unknown) => {
+      if (!(await isTakenAway(error))) throw error;
     });
   }
 }

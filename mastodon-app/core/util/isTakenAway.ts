@@ -1,6 +1,11 @@
+import { watchLeaving } from "./leftPage.ts";
+
 /**
- * Whether a lock, or the place in its queue, went when the page was left. Safari does that, and says so after Back: time to
- * queue up again.
+ * Whether a lock, or the place in its queue, went because Safari's user left the page. By the time of the answer the page is
+ * back and can queue up again; one that is just being left would only be refused.
  */
-export const isTakenAway = (error: unknown): boolean =>
-  error instanceof DOMException && error.name === "AbortError";
+export async function isTakenAway(error: unknown): Promise<boolean> {
+  if (!(error instanceof DOMException) || error.name !== "AbortError") return false;
+  await watchLeaving()();
+  return true;
+}
