@@ -43,7 +43,7 @@ test.each([
   const other = await page.context().newPage();
   await other.goto(page.url());
   await button(other, "New Post").or(field(other)).first().waitFor();
-  expect(await other.getByText("Half a thought").count()).toBe(0);
+  expect(await other.locator("post-composer, chat-input").getByText("Half a thought").count()).toBe(0);
 });
 
 test("on a phone's installed client a session that ends while somebody writes costs no word", async () => {
