@@ -73,7 +73,6 @@ export async function startProviders(relays: { url: string }[]) {
   return {
     get: () => result.current,
     act,
-    logIn: (secretKey = generateSecretKey(), isNew = false) =>
-      result.current.nostr.nsecLogin(nsecEncode(secretKey), undefined, isNew),
+    logIn: (secretKey = generateSecretKey()) => result.current.nostr.nsecLogin(nsecEncode(secretKey)),
   };
 }

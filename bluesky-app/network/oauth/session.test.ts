@@ -239,7 +239,10 @@ test("with the device's clock off, all requests of one moment come through, howe
   const refuse = () => json({ error: "invalid_dpop_proof" }, 401);
   const late = defer<Response>();
   const LIKES = "https://pds.example.com/xrpc/app.bsky.feed.getLikes";
-  const answers = { [POSTS]: [refuse()], [LIKES]: [late.promise] };
+  const answers: Record<string, (Response | Promise<Response>)[]> = {
+    [POSTS]: [refuse()],
+    [LIKES]: [late.promise],
+  };
   const sent = stubNetwork(({ url }) => {
     if (url.endsWith("/version.json"))
       return json({}, 200, { Date: new Date(NOW + 3_600_000).toUTCString() });

@@ -16,7 +16,7 @@ function openAccount(signerType: AccountPointer["signerType"] = "nsec") {
   const key = new NsecSigner();
   key.open(generateSecretKey());
   const { pubkey, signer } = createPerson();
-  return { account: { pubkey, signerType }, signer: signerType === "nsec" ? key : { ...key, ...signer } };
+  return { account: { pubkey, signerType }, signer: signerType === "nsec" ? key : signer };
 }
 
 /** `told` has who was said to have seen the notifications, and up to which minute. */

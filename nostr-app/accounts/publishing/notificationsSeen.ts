@@ -1,5 +1,5 @@
 import type { OwnListUpdates, Publishing } from "../../providers/contexts/NostrContext.ts";
-import type { Signer } from "../../services/client/signer.ts";
+import type { EventSigner } from "../../services/client/signer.ts";
 import { createSeenNotificationsAtDraftEvent } from "../../services/events/listDrafts.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
@@ -12,7 +12,7 @@ const HIDING_MS = 100;
 
 export interface NotificationsSeenDeps {
   storage: Pick<LocalStorageService, "getDisableNotificationSync">;
-  getCurrent: () => { account: AccountPointer | null; signer: Signer | null };
+  getCurrent: () => { account: AccountPointer | null; signer: EventSigner | null };
   setNotificationsSeen: OwnListsService["setNotificationsSeen"];
   publish: Publishing["publish"];
 }

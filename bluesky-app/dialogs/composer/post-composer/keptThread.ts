@@ -27,7 +27,7 @@ export interface KeptThread {
 }
 
 /** Where this device keeps a file of the thread; nothing when only the page has it. */
-type FindPath = (file: MediaEntry | null) => string | undefined;
+type FindPath = (file: MediaEntry | null) => string | null | undefined;
 
 function toKeptPost(post: PostState, findPath: FindPath): KeptPost {
   const { images, video, draftVideoCaptions: captions, unrestoredImages, rejectedLinkEmbeds } = post;
@@ -80,7 +80,7 @@ export function keepThread(composer: Composer): void {
   const findPath: FindPath = (file) =>
     file?.localRefPath && draft?.localRefs.has(file.localRefPath)
       ? file.localRefPath
-      : file && (composition.keptFiles.get(file.file) ?? undefined);
+      : file && composition.keptFiles.get(file.file);
   const files = composition.posts.flatMap(({ images, video }) => [...images, ...(video ? [video] : [])]);
   const kept: KeptThread = {
     replyTo,
