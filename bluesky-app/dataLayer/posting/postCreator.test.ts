@@ -65,8 +65,10 @@ function setUp(onCall: (call: SentCall) => Response | undefined = () => undefine
   return { creator: new PostCreator(api, identityResolver, imageCompressor), sent, getWrites };
 }
 
+const NOW = new Date("2026-01-02T03:04:05.999Z");
+
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date("2026-01-02T03:04:05.999Z") });
+  vi.useFakeTimers({ now: NOW });
   vi.stubGlobal("navigator", { languages: ["en-GB"] });
 });
 afterEach(() => {
@@ -287,6 +289,9 @@ describe("a post", () => {
 });
 
 describe("a thread whose answer was lost", () => {
+  // Whoever gets no answer waits a moment, to learn whether the page was left.
+  beforeEach(() => void vi.useFakeTimers({ now: NOW, toFake: ["Date"] }));
+
   /** A server that keeps what it is given; the test says what becomes of an answer. */
   function setUpServer() {
     const records = new Map<string, { cid: string; text: string }>();
