@@ -156,6 +156,9 @@ test("a failure goes to the composer and to who waits; a cancelled send reports 
 
 test("what was being written when a phone ended the page is there again, until it is closed", async () => {
   onTestFinished(() => sessionStorage.clear());
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("The device is full", "QuotaExceededError");
+  });
   const before = setUp();
   void before.service.composePost({ currentUser, replyTo, replyRoot: replyTo });
   const gates = { threadgateAllow: [], postgateEmbeddingRules: null };
