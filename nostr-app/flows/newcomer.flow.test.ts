@@ -101,13 +101,11 @@ test("on a new device nobody is said to follow no one while a relay that may hav
   await page.getByLabel("nsec or hex").press("Enter");
   await expectAccount(page, "nsec");
   await page.goto("/");
-  const retry = page.getByRole("button", { name: "Try again" });
-  await retry.waitFor();
+  await page.getByRole("button", { name: "Explore" }).waitFor();
   expect(await page.getByRole("heading", { name: "Welcome to Corvane!" }).count()).toBe(0);
   // It may be silent for ever, and the others have answered.
   expect(await page.getByText("No relay answered").count()).toBe(0);
-  await page.getByRole("button", { name: "Explore" }).waitFor();
   await far.behave({ isSilent: false });
-  await retry.click();
+  await page.getByRole("button", { name: "Try again" }).click();
   await page.locator(".note-card").first().waitFor();
 });
