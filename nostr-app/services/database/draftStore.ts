@@ -1,7 +1,7 @@
 import { findBrowserStorage } from "../settings/deviceStore.ts";
 import { answerTo } from "../util/answerTo.ts";
+import { isPageLeft } from "../util/leftPage.ts";
 import { runInTurn } from "../util/runInTurn.ts";
-import { isPageLeft } from "../util/transact.ts";
 import type { Database } from "./database.ts";
 import type { PostDraft } from "./records.ts";
 import { StoreName } from "./stores.ts";
@@ -33,20 +33,30 @@ function keepLastWords(draft: PostDraft): boolean {
   }
 }
 
+/** Where the database had no room for the last words, something newer may have found some since. */
+const chooseNewer = (words: PostDraft, stored: PostDraft | undefined) =>
+  stored && stored.updatedAt > words.updatedAt ? stored : words;
+
 /** The queue of posts that no relay has yet. */
 export function createDraftStore(database: Database) {
   async function takeInWords(): Promise<void> {
     const drafts = readLastWords();
     await database.write(StoreName.POST_DRAFTS, async (store) => {
-      for (const draft of drafts) store.put(draft);
+      for (const draft of drafts) store.put(chooseNewer(draft, await answerTo(store.get(draft.id))));
     });
     // Another page may have been left meanwhile.
     const taken = drafts.map((draft) => JSON.stringify(draft));
     writeLastWords(readLastWords().filter((draft) => !taken.includes(JSON.stringify(draft))));
   }
-  /** Before anything else is done here, and by one page at a time, so that nothing newer is written over. */
+  /**
+   * Before anything else is done here, and by one page at a time, so that nothing newer is written over. Where the database
+   * has no room for them they stay where they are, and are found there.
+   */
   async function takeIn(): Promise<void> {
-    if (readLastWords().length > 0) await runInTurn("last words", takeInWords);
+    if (readLastWords().length === 0) return;
+    await runInTurn("last words", takeInWords).catch((error: unknown) =>
+      console.warn("[database] the last words of a page could not be taken in:", error),
+    );
   }
 
   async function put(draft: PostDraft): Promise<void> {
@@ -66,14 +76,23 @@ export function createDraftStore(database: Database) {
     async deletePostDraft(id: string): Promise<void> {
       await takeIn();
       await database.write(StoreName.POST_DRAFTS, (store) => answerTo(store.delete(id)));
+      const waiting = readLastWords();
+      if (waiting.length > 0) writeLastWords(waiting.filter((draft) => draft.id !== id));
     },
     async getPostDraft(id: string): Promise<PostDraft | undefined> {
       await takeIn();
-      return database.read(StoreName.POST_DRAFTS, (store) => answerTo(store.get(id)));
+      const stored = await database.read(StoreName.POST_DRAFTS, (store) => answerTo(store.get(id)));
+      const words = readLastWords().find((draft) => draft.id === id);
+      return words ? chooseNewer(words, stored) : stored;
     },
     async getAllPostDrafts(): Promise<PostDraft[]> {
       await takeIn();
-      return database.read(StoreName.POST_DRAFTS, (store) => answerTo(store.getAll()));
+      const stored: PostDraft[] = await database.read(StoreName.POST_DRAFTS, (store) =>
+        answerTo(store.getAll()),
+      );
+      const drafts = new Map(stored.map((draft) => [draft.id, draft]));
+      for (const words of readLastWords()) drafts.set(words.id, chooseNewer(words, drafts.get(words.id)));
+      return [...drafts.values()];
     },
   };
 }

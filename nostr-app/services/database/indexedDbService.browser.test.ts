@@ -318,3 +318,28 @@ test("last words that come while others are taken in are there for the next page
   putting.mockRestore();
   expect(await createIndexedDbService({ name }).getAllPostDrafts()).toEqual([{ id: "1" }, { id: "2" }]);
 });
+
+test("a device without room loses neither the last words nor the other drafts", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  onTestFinished(() => localStorage.removeItem("lastWords"));
+  const database = createIndexedDbService({ name: createName() });
+  const begun = { id: "1", text: "Hello", updatedAt: 1 } as WrittenDraft;
+  await database.putPostDraft(begun);
+  const last = [
+    { ...begun, text: "Hello there", updatedAt: 2 },
+    { ...begun, id: "2" },
+  ];
+  localStorage.setItem("lastWords", JSON.stringify(last));
+  const putting = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("Full", "QuotaExceededError");
+  });
+  expect(await database.getAllPostDrafts()).toEqual(last);
+  expect(await database.getPostDraft("1")).toEqual(last[0]);
+  await database.deletePostDraft("1");
+  putting.mockRestore();
+  expect(await database.getAllPostDrafts()).toEqual(last.slice(1));
+  const newer = { ...begun, text: "Hello again", updatedAt: 3 };
+  await database.putPostDraft(newer);
+  localStorage.setItem("lastWords", JSON.stringify(last));
+  expect(await database.getAllPostDrafts()).toEqual([newer, last[1]]);
+});

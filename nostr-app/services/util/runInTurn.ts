@@ -1,12 +1,7 @@
-const turns = new Map<string, Promise<unknown>>();
-/** So long Safari lets a page run on that is being left, at most. */
-const LEAVING_MS = 200;
-const getLockName = (name: string) => `corvane:${name}`;
+import { watchLeaving } from "./leftPage.ts";
 
-let leftCount = 0;
-globalThis.window?.addEventListener("pagehide", () => {
-  leftCount += 1;
-});
+const turns = new Map<string, Promise<unknown>>();
+const getLockName = (name: string) => `corvane:${name}`;
 
 /**
  * Whoever comes back to a page finds it as it was left, but Safari has taken its locks away: each request fails, whether
@@ -23,13 +18,11 @@ async function runLocked<T>(locks: LockManager, name: string, step: () => Promis
     return running;
   };
   for (;;) {
-    const leftBefore = leftCount;
+    const isDueToLeaving = watchLeaving();
     try {
       return await locks.request(getLockName(name), begin);
     } catch (error) {
-      if (hasFailed || leftCount === leftBefore) throw error;
-      // A page that is just being left would only be refused again. Its timers stand still until it is back.
-      await new Promise((resolve) => setTimeout(resolve, LEAVING_MS));
+      if (hasFailed || !(await isDueToLeaving())) throw error;
     }
   }
 }

@@ -1,4 +1,5 @@
 import { answerTo } from "./answerTo.ts";
+import { waitUntilBack } from "./leftPage.ts";
 
 /**
  * Whoever leaves a page may come back to it, so browsers keep it for a while, frozen. Safari keeps its transactions open
@@ -6,19 +7,8 @@ import { answerTo } from "./answerTo.ts";
  */
 const running = new Set<IDBTransaction>();
 const cutOff = new WeakSet<IDBTransaction>();
-let comingBack: Promise<void> | undefined;
 
 function endAll(): void {
-  comingBack ??= new Promise((resolve) => {
-    globalThis.addEventListener(
-      "pageshow",
-      () => {
-        comingBack = undefined;
-        resolve();
-      },
-      { once: true },
-    );
-  });
   for (const transaction of running) {
     try {
       transaction.abort();
@@ -30,9 +20,6 @@ function endAll(): void {
   running.clear();
 }
 globalThis.window?.addEventListener("pagehide", endAll);
-
-/** From its last moment on, until its user comes back. */
-export const isPageLeft = (): boolean => comingBack !== undefined;
 
 /** Lets the transaction end when the page is left. The answer tells whether that has happened. */
 function endWithPage(transaction: IDBTransaction): () => boolean {
@@ -49,7 +36,7 @@ export async function transact<T>(
   work: (transaction: IDBTransaction) => Promise<T>,
 ): Promise<T> {
   for (;;) {
-    await comingBack;
+    await waitUntilBack();
     const transaction = await begin();
     const isCutOff = endWithPage(transaction);
     try {
@@ -85,7 +72,7 @@ export async function openDatabase(
     return await answerTo(request);
   } catch (error) {
     if (!isCutOff()) throw error;
-    await comingBack;
+    await waitUntilBack();
     return openDatabase(name, version, upgrade);
   }
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { listenOnline } from "./online.ts";
-import { isTurnTaken, runInTurn } from "./runInTurn.ts";
+import { runInTurn } from "./runInTurn.ts";
 import { untilOnline } from "./untilOnline.ts";
 
 afterEach(() => {
@@ -27,23 +27,32 @@ test("steps of one name run one after another, also after a failed one and besid
   await held;
 });
 
-test.each([true, false])(
-  "a step that Safari has cut off while its page was left is done once, in its turn (begun before: %s)",
-  async (hasBegun) => {
-    const work = Promise.withResolvers<string>();
-    const step = vi.fn(() => work.promise);
-    vi.spyOn(navigator.locks, "request").mockImplementationOnce(async (_name: string, begin: unknown) => {
-      if (hasBegun && typeof begin === "function") begin();
-      window.dispatchEvent(new Event("pagehide"));
-      throw new DOMException("The browsing context is going away", "AbortError");
-    });
-    const done = runInTurn("cut off", step);
-    await vi.waitFor(async () => expect(await isTurnTaken("cut off")).toBe(true));
-    work.resolve("done");
-    expect(await done).toBe("done");
-    expect(step).toHaveBeenCalledOnce();
-  },
-);
+test.each([
+  ["before it had begun", false, false],
+  ["after that", true, false],
+  ["and the page learnt of it only then", true, true],
+])("a step that Safari has cut off %s is done once when its user is back", async (_, hasBegun, isLate) => {
+  const work = Promise.withResolvers<string>();
+  const step = vi.fn(() => work.promise);
+  const isCutOff = Promise.withResolvers<void>();
+  function leave() {
+    window.dispatchEvent(new Event("pagehide"));
+    isCutOff.resolve();
+  }
+  const request = vi.spyOn(navigator.locks, "request");
+  request.mockImplementationOnce(async (_name: string, begin: unknown) => {
+    if (hasBegun && typeof begin === "function") begin();
+    if (isLate) setTimeout(leave);
+    else leave();
+    throw new DOMException("The browsing context is going away", "AbortError");
+  });
+  const done = runInTurn("cut off", step);
+  await isCutOff.promise;
+  work.resolve("done");
+  window.dispatchEvent(new Event("pageshow"));
+  expect(await done).toBe("done");
+  expect([step.mock.calls.length, request.mock.calls.length]).toEqual([1, 2]);
+});
 
 test("a wait for the network ends with it, with its time, or when nobody waits any more", async () => {
   vi.useFakeTimers();
