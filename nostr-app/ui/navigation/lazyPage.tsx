@@ -17,7 +17,7 @@ interface PageCode<Props> {
   get: () => ComponentType<Props> | undefined;
   /** Settles to nothing when the code could not be fetched, or not in time. */
   load: () => Promise<ComponentType<Props> | undefined>;
-  /** What is still on its way, however late. */
+  /** What is still on its way, or has come, however late. */
   getArrival: () => Promise<unknown> | undefined;
   forget: () => void;
   /** For code that comes before anybody needs it. */
@@ -30,10 +30,11 @@ function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): 
   let arrival: Promise<unknown> | undefined;
 
   function fetchInTime(): Promise<ComponentType<Props>> {
-    const fetching = fetchCode(fetchPage).finally(() => {
+    const fetching = fetchCode(fetchPage);
+    arrival = fetching;
+    fetching.catch(() => {
       arrival = undefined;
     });
-    arrival = fetching;
     return withTimeLimit(fetching, CODE_TIME_LIMIT_MS);
   }
   return {
@@ -49,6 +50,7 @@ function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): 
     getArrival: () => arrival,
     forget() {
       code = undefined;
+      arrival = undefined;
     },
     async prepare() {
       prepared = await askUntilAnswered(() => fetchCode(fetchPage));
@@ -68,8 +70,7 @@ function LazyPage<Props extends object>({ code, props, Meanwhile }: LazyPageProp
   if (Page) return <Page {...props} />;
 
   /** Whether the code has come. */
-  async function retry() {
-    if (code.getArrival()) return false;
+  async function loadAnew() {
     code.forget();
     const isThere = (await code.load()) !== undefined;
     setAttempt(attempt + 1);
@@ -78,24 +79,30 @@ function LazyPage<Props extends object>({ code, props, Meanwhile }: LazyPageProp
   return (
     <>
       {Meanwhile && <Meanwhile {...props} />}
-      <PageFailure onRetry={retry} arrival={code.getArrival()} />
+      <PageFailure
+        onRetry={async () => !code.getArrival() && loadAnew()}
+        arrival={code.getArrival()}
+        onArrival={loadAnew}
+      />
     </>
   );
 }
 
 interface PageFailureProps {
   onRetry: () => Promise<boolean>;
-  /** The code may come after all. */
+  /** The code may come after all, or has done so since its time was up. */
   arrival: Promise<unknown> | undefined;
+  onArrival: () => Promise<unknown>;
 }
 
-function PageFailure({ onRetry, arrival }: PageFailureProps) {
+function PageFailure({ onRetry, arrival, onArrival }: PageFailureProps) {
   const t = useMessages();
   const retry = useEffectEvent(onRetry);
+  const takeIn = useEffectEvent(onArrival);
   useEffect(() => listenOnline(() => void retry()), []);
   useEffect(() => {
     arrival?.then(
-      () => retry(),
+      () => takeIn(),
       () => {},
     );
   }, [arrival]);
