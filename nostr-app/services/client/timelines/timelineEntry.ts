@@ -127,9 +127,10 @@ export class TimelineEntry {
     const oldestRef = this.#refs.at(-1);
     // A page that begins far below would leave out what lies between.
     if (oldestRef && until < oldestRef[1] - 1) return;
-    const older = events.filter((event) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0);
-    const withOthers = events.reduce(insertRef, this.#refs);
-    this.#refs = [...withOthers, ...createRefs(older)].slice(0, TIMELINE_REFS_LIMIT);
+    const isOlder = (event: NostrEvent) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0;
+    // Nearly all are: each of the others goes through the whole list.
+    const withOthers = events.filter((event) => !isOlder(event)).reduce(insertRef, this.#refs);
+    this.#refs = [...withOthers, ...createRefs(events.filter(isOlder))].slice(0, TIMELINE_REFS_LIMIT);
     if (!isSilent) this.#isCut = isCut;
   }
 
