@@ -139,6 +139,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
       <KeyBackup
         nsec={nsecEncode(offeredKey.secretKey)}
         isKept={isKept}
+        isAnother={offeredKey.isAnother}
         isDisabled={isBusy}
         onGenerate={isRegistered ? undefined : generate}
       />

@@ -5,39 +5,54 @@ import type { NewKey } from "../../providers/contexts/NostrContext.ts";
 import { tabStore } from "../../services/settings/tabStore.ts";
 import { localStorageService } from "../../services/singletons.ts";
 
+interface OfferedKey extends NewKey {
+  /** An earlier one was shown in this tab, which can't be shown again. Its owner may have saved or used it. */
+  isAnother: boolean;
+}
+
 /** The key that was shown last, as long as nobody can have an account with it. */
-let offered: NewKey | undefined;
+let offered: OfferedKey | undefined;
 
 /** It outlives the page: phones put that away while its user keeps the key in another app. */
 const SECRET_NAME = "newKey";
 /** The latest ones, each of another tab. */
 const MAX_KEPT = 5;
-/** The public key and its age, in the tab alone: whoever signs up in another one gets a key that nobody else has seen. */
+/** What is known of the key in the tab alone: whoever signs up in another one gets a key that nobody else has seen. */
 const TAB_KEY = "new account";
+const ANOTHER = "another";
 
-const readKept = (): string[] => localStorageService.getSecret(SECRET_NAME)?.split(" ") ?? [];
+const readKeys = (text: string | undefined) => text?.split(" ") ?? [];
+const readKept = () => readKeys(localStorageService.getSecret(SECRET_NAME));
+const changeKept = (change: (keys: string[]) => string[]) =>
+  localStorageService.changeSecret(SECRET_NAME, (text) => change(readKeys(text)).join(" ") || undefined);
 const isOf = (pubkey: string | null | undefined) => (key: string) => getPublicKey(hexToBytes(key)) === pubkey;
+/** The public key, its age, and whether it is another one than before. */
 const readTab = () => tabStore.read(TAB_KEY)?.split(" ") ?? [];
 
-function offer(newKey: NewKey): NewKey {
+function offer(newKey: OfferedKey): OfferedKey {
   offered = newKey;
-  const { secretKey, madeAtMs } = newKey;
+  const { secretKey, madeAtMs, isAnother } = newKey;
   const key = bytesToHex(secretKey);
   const isReplaced = isOf(readTab()[0]);
-  const others = readKept().filter((other) => other !== key && !isReplaced(other));
-  localStorageService.setSecret(SECRET_NAME, [key, ...others].slice(0, MAX_KEPT).join(" "));
-  tabStore.write(TAB_KEY, `${getPublicKey(secretKey)} ${madeAtMs}`);
+  changeKept((keys) =>
+    [key, ...keys.filter((other) => other !== key && !isReplaced(other))].slice(0, MAX_KEPT),
+  );
+  tabStore.write(TAB_KEY, [getPublicKey(secretKey), madeAtMs, ...(isAnother ? [ANOTHER] : [])].join(" "));
   return newKey;
 }
 
-const makeKey = (): NewKey => ({ secretKey: generateSecretKey(), madeAtMs: Date.now() });
+const makeKey = (isAnother = false): OfferedKey => ({
+  secretKey: generateSecretKey(),
+  madeAtMs: Date.now(),
+  isAnother,
+});
 
-function findOffered(): NewKey | undefined {
-  const [pubkey, madeAtMs] = readTab();
+function findOrMakeKey(): OfferedKey {
+  const [pubkey, madeAtMs, note] = readTab();
   const key = pubkey ? readKept().find(isOf(pubkey)) : undefined;
   return key === undefined
-    ? undefined
-    : { secretKey: hexToBytes(key), madeAtMs: Number(madeAtMs) || Date.now() };
+    ? makeKey(pubkey !== undefined)
+    : { secretKey: hexToBytes(key), madeAtMs: Number(madeAtMs) || Date.now(), isAnother: note === ANOTHER };
 }
 
 /**
@@ -48,9 +63,8 @@ export function forgetNewKey(loggedIn: string | null = null): void {
   const isOver = [readTab()[0], loggedIn].map(isOf);
   offered = undefined;
   tabStore.remove(TAB_KEY);
-  const kept = readKept();
-  const others = kept.filter((key) => !isOver.some((isKeyOver) => isKeyOver(key)));
-  if (others.length < kept.length) localStorageService.setSecret(SECRET_NAME, others.join(" ") || undefined);
+  const isWanted = (key: string) => !isOver.some((isKeyOver) => isKeyOver(key));
+  if (!readKept().every(isWanted)) changeKept((keys) => keys.filter(isWanted));
 }
 
 /**
@@ -59,8 +73,8 @@ export function forgetNewKey(loggedIn: string | null = null): void {
  * `isKept`: this device has stored it then, or can't.
  */
 export function useNewKey() {
-  const [newKey, setNewKey] = useState(() => offered ?? offer(findOffered() ?? makeKey()));
-  const [keptKey, setKeptKey] = useState<NewKey>();
+  const [newKey, setNewKey] = useState(() => offered ?? offer(findOrMakeKey()));
+  const [keptKey, setKeptKey] = useState<OfferedKey>();
   const [isBackedUp, setIsBackedUp] = useState(false);
   useEffect(() => {
     const tell = () => setKeptKey(newKey);

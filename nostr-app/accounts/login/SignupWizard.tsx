@@ -34,6 +34,7 @@ function StepIndicator({ step }: { step: 1 | 2 }) {
 interface KeyStepProps {
   nsec: string;
   isKept: boolean;
+  isAnother: boolean;
   isBackedUp: boolean;
   onGenerate: () => void;
   onBackedUp: (isBackedUp: boolean) => void;
@@ -41,7 +42,7 @@ interface KeyStepProps {
   onContinue: () => void;
 }
 
-function KeyStep({ nsec, isKept, isBackedUp, onGenerate, onBackedUp, onBack, onContinue }: KeyStepProps) {
+function KeyStep({ isBackedUp, onBackedUp, onBack, onContinue, ...backup }: KeyStepProps) {
   const t = useMessages();
   return (
     <AccountForm
@@ -66,7 +67,7 @@ function KeyStep({ nsec, isKept, isBackedUp, onGenerate, onBackedUp, onBack, onC
           "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.",
         )}
       />
-      <KeyBackup nsec={nsec} isKept={isKept} onGenerate={onGenerate} />
+      <KeyBackup {...backup} />
       <BackupCheck isChecked={isBackedUp} onChange={onBackedUp} />
     </AccountForm>
   );
@@ -159,6 +160,7 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
         <KeyStep
           nsec={nsec}
           isKept={isKept}
+          isAnother={newKey.isAnother}
           isBackedUp={isBackedUp}
           onGenerate={generate}
           onBackedUp={setIsBackedUp}

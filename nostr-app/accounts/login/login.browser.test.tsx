@@ -8,9 +8,11 @@ import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { addCatalogue, setLanguage } from "../../i18n/catalogues.ts";
 import { catalogueLoaders } from "../../i18n/uiLanguages.ts";
 import { toast } from "../../providers/toast.ts";
+import { tabStore } from "../../services/settings/tabStore.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { runInTurn } from "../../services/util/runInTurn.ts";
 import { eventually } from "../eventually.ts";
+import { forgetNewKey } from "../forms/useNewKey.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
 import { startProviders } from "../testProviderChain.tsx";
 import "../../ui/tokens.css";
@@ -125,6 +127,22 @@ test("whoever logs in with the backup of a new key gets another one for the next
   await getButton("Create New Account").click();
   expect(getNsec()).toMatch(/^nsec1/);
   expect(getNsec()).not.toBe(nsec);
+});
+
+test("who finds another key than the one that was shown before learns of it, until they make one on purpose", async () => {
+  const notice = page.getByText("This is a different key than before");
+  await openLogin("login-lost-key");
+  await getButton("Create New Account").click();
+  await expect.element(notice).not.toBeInTheDocument();
+  await getButton("Back").click();
+  // As after a reload on a device that has lost its secrets; only the tab knows that there was a key.
+  const tab = tabStore.read("new account") ?? "";
+  forgetNewKey();
+  tabStore.write("new account", tab);
+  await getButton("Create New Account").click();
+  await expect.element(notice).toBeVisible();
+  await getButton("Generate new key").click();
+  await expect.element(notice).not.toBeInTheDocument();
 });
 
 test("an encrypted key asks for its password above the dialog", async () => {

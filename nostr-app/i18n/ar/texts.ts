@@ -569,6 +569,9 @@ export const ARABIC: MessageCatalogue = {
   "Critical: Save Your Private Key": "مهم جدًا: احفظ مفتاحك الخاص",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "مفتاحك الخاص هو حسابك. لا توجد استعادة لكلمة المرور. إذا فقدته، فقدت حسابك إلى الأبد. احفظه في مكان آمن.",
+  "This is a different key than before": "هذا مفتاح مختلف عن السابق",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "المفتاح الذي عُرض هنا سابقًا لم يعد متاحًا. إذا كنت قد حفظته أو استخدمته، فسجّل الدخول به. وإلا فاحفظ هذا المفتاح.",
   "I have safely backed up my private key": "لقد احتفظت بنسخة آمنة من مفتاحي الخاص",
   "Secure Your Account": "تأمين حسابك",
   "Add an extra layer of protection with a password": "أضف طبقة حماية إضافية بكلمة مرور",

@@ -578,6 +578,9 @@ export const GERMAN: MessageCatalogue = {
   "Critical: Save Your Private Key": "Entscheidend: Speichern Sie Ihren privaten Schlüssel",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "Ihr privater Schlüssel IST Ihr Konto. Es gibt keine Passwortwiederherstellung. Wenn Sie ihn verlieren, verlieren Sie Ihr Konto für immer. Bitte speichern Sie ihn an einem sicheren Ort.",
+  "This is a different key than before": "Das ist ein anderer Schlüssel als vorher",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "Der Schlüssel, der hier vorher stand, ist nicht mehr verfügbar. Wenn Sie ihn gespeichert oder benutzt haben, melden Sie sich mit ihm an. Sonst speichern Sie diesen.",
   "I have safely backed up my private key": "Ich habe meinen privaten Schlüssel sicher gespeichert",
   "Secure Your Account": "Sichern Sie Ihr Konto",
   "Add an extra layer of protection with a password": "Eine zusätzliche Schutzebene durch ein Passwort",

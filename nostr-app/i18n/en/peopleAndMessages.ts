@@ -262,6 +262,8 @@ export const PEOPLE_AND_MESSAGES_KEYS: readonly string[] = [
   "Generate your unique private key. This is your digital identity.",
   "Critical: Save Your Private Key",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.",
+  "This is a different key than before",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.",
   "I have safely backed up my private key",
   "Secure Your Account",
   "Add an extra layer of protection with a password",

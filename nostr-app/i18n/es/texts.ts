@@ -575,6 +575,9 @@ export const SPANISH: MessageCatalogue = {
   "Critical: Save Your Private Key": "Muy importante: guarda tu clave privada",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "Tu clave privada ES tu cuenta. No hay recuperación de contraseña. Si la pierdes, pierdes tu cuenta para siempre. Guárdala en un lugar seguro.",
+  "This is a different key than before": "Esta clave es distinta de la anterior",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "La clave que se mostró aquí antes ya no está disponible. Si la guardaste o la usaste, inicia sesión con ella. Si no, guarda esta.",
   "I have safely backed up my private key": "He guardado mi clave privada en un lugar seguro",
   "Secure Your Account": "Protege tu cuenta",
   "Add an extra layer of protection with a password": "Añade una capa extra de protección con una contraseña",

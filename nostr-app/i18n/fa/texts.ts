@@ -577,6 +577,9 @@ export const PERSIAN: MessageCatalogue = {
   "Critical: Save Your Private Key": "حیاتی: کلید خصوصی خود را ذخیره کنید",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "کلید خصوصی شما همان حساب شماست. بازیابی رمز عبور وجود ندارد. اگر آن را گم کنید، حساب خود را برای همیشه از دست می\u200cدهید. لطفاً آن را در جای امنی ذخیره کنید.",
+  "This is a different key than before": "این کلید با کلید قبلی فرق دارد",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "کلیدی که پیش‌تر اینجا نشان داده شد دیگر در دسترس نیست. اگر آن را ذخیره یا استفاده کرده‌اید، با همان وارد شوید. در غیر این صورت این یکی را ذخیره کنید.",
   "I have safely backed up my private key": "از کلید خصوصی خود نسخه پشتیبان امن تهیه کرده\u200cام",
   "Secure Your Account": "حساب خود را ایمن کنید",
   "Add an extra layer of protection with a password": "با رمز عبور یک لایه محافظتی بیشتر اضافه کنید",

@@ -577,6 +577,9 @@ export const FRENCH: MessageCatalogue = {
   "Critical: Save Your Private Key": "Essentiel : enregistrez votre clé privée",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "Votre clé privée EST votre compte. Aucun mot de passe ne permet de la récupérer. Si vous la perdez, vous perdez votre compte pour toujours. Enregistrez-la en lieu sûr.",
+  "This is a different key than before": "Cette clé est différente de la précédente",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "La clé affichée ici auparavant n’est plus disponible. Si vous l’avez enregistrée ou utilisée, connectez-vous avec elle. Sinon, enregistrez celle-ci.",
   "I have safely backed up my private key": "J'ai sauvegardé ma clé privée en lieu sûr",
   "Secure Your Account": "Sécurisez votre compte",
   "Add an extra layer of protection with a password":

@@ -568,6 +568,9 @@ export const HINDI: MessageCatalogue = {
   "Critical: Save Your Private Key": "बेहद ज़रूरी: अपनी निजी कुंजी सहेजें",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "आपकी निजी कुंजी ही आपका खाता है। पासवर्ड वापस पाने का कोई तरीका नहीं है। अगर आप इसे खो देते हैं, तो आप अपना खाता हमेशा के लिए खो देते हैं। कृपया इसे किसी सुरक्षित जगह पर सहेजें।",
+  "This is a different key than before": "यह कुंजी पहले वाली से अलग है",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "जो कुंजी यहाँ पहले दिखाई गई थी, वह अब उपलब्ध नहीं है। अगर आपने उसे सहेजा या इस्तेमाल किया है, तो उसी से लॉगिन करें। नहीं तो इसे सहेजें।",
   "I have safely backed up my private key": "मैंने अपनी निजी कुंजी का सुरक्षित बैकअप ले लिया है",
   "Secure Your Account": "अपना खाता सुरक्षित करें",
   "Add an extra layer of protection with a password": "पासवर्ड से सुरक्षा की एक और परत जोड़ें",

@@ -576,6 +576,9 @@ export const HUNGARIAN: MessageCatalogue = {
   "Critical: Save Your Private Key": "Nagyon fontos: mentsd el a privát kulcsodat",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "A privát kulcsod MAGA a fiókod. A jelszó nem állítható vissza. Ha elveszíted a kulcsot, örökre elveszíted a fiókodat. Mentsd el biztonságos helyre.",
+  "This is a different key than before": "Ez nem ugyanaz a kulcs, mint korábban",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "A korábban itt látható kulcs már nem érhető el. Ha elmentetted vagy használtad, azzal jelentkezz be. Ha nem, mentsd el ezt.",
   "I have safely backed up my private key": "Biztonságos másolatot készítettem a privát kulcsomról",
   "Secure Your Account": "Védd meg a fiókodat",
   "Add an extra layer of protection with a password": "Adj hozzá még egy védelmi réteget egy jelszóval",

@@ -576,6 +576,9 @@ export const ITALIAN: MessageCatalogue = {
   "Critical: Save Your Private Key": "Fondamentale: salva la tua chiave privata",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "La tua chiave privata È il tuo account. La password non si può recuperare. Se la perdi, perdi l'account per sempre. Salvala in un luogo sicuro.",
+  "This is a different key than before": "Questa chiave è diversa dalla precedente",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "La chiave mostrata qui in precedenza non è più disponibile. Se l'hai salvata o usata, accedi con quella. Altrimenti salva questa.",
   "I have safely backed up my private key":
     "Ho salvato una copia della mia chiave privata in un luogo sicuro",
   "Secure Your Account": "Proteggi il tuo account",

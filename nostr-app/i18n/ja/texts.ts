@@ -572,6 +572,9 @@ export const JAPANESE: MessageCatalogue = {
   "Critical: Save Your Private Key": "重要：秘密鍵を保存してください",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "秘密鍵はあなたのアカウントそのものです。パスワードの再発行はできません。なくすと、アカウントは永久に失われます。安全な場所に保存してください。",
+  "This is a different key than before": "前とは別の鍵です",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "以前ここに表示されていた鍵は、もう利用できません。その鍵を保存または使用した場合は、その鍵でログインしてください。そうでなければ、この鍵を保存してください。",
   "I have safely backed up my private key": "秘密鍵を安全にバックアップしました",
   "Secure Your Account": "アカウントを保護する",
   "Add an extra layer of protection with a password": "パスワードで保護をさらに強化します",

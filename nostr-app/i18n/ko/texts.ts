@@ -569,6 +569,9 @@ export const KOREAN: MessageCatalogue = {
   "Critical: Save Your Private Key": "매우 중요: 개인 키를 저장하세요",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "개인 키가 곧 계정입니다. 비밀번호 복구 기능이 없으므로 개인 키를 잃어버리면 계정을 영원히 잃게 됩니다. 안전한 곳에 저장하세요.",
+  "This is a different key than before": "이전과 다른 키입니다",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "이전에 여기 표시되었던 키는 더 이상 사용할 수 없습니다. 그 키를 저장했거나 사용했다면 그 키로 로그인하세요. 그렇지 않으면 이 키를 저장하세요.",
   "I have safely backed up my private key": "개인 키를 안전하게 백업했습니다",
   "Secure Your Account": "계정 보호",
   "Add an extra layer of protection with a password": "비밀번호로 보호를 한 단계 더 강화하세요",

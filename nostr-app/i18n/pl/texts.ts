@@ -573,6 +573,9 @@ export const POLISH: MessageCatalogue = {
   "Critical: Save Your Private Key": "Bardzo ważne: zapisz swój klucz prywatny",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "Twój klucz prywatny TO Twoje konto. Hasła nie da się odzyskać. Jeśli stracisz klucz, stracisz konto na zawsze. Zapisz go w bezpiecznym miejscu.",
+  "This is a different key than before": "To inny klucz niż poprzednio",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "Klucz, który był tu wcześniej, nie jest już dostępny. Jeśli go zapisano lub użyto, zaloguj się nim. W przeciwnym razie zapisz ten.",
   "I have safely backed up my private key": "Mam bezpieczną kopię zapasową klucza prywatnego",
   "Secure Your Account": "Zabezpiecz swoje konto",
   "Add an extra layer of protection with a password": "Dodaj kolejną warstwę ochrony w postaci hasła",

@@ -574,6 +574,9 @@ export const BRAZILIAN: MessageCatalogue = {
   "Critical: Save Your Private Key": "Muito importante: salve sua chave privada",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "Sua chave privada É sua conta. Não há recuperação de senha. Se você a perder, perderá a conta para sempre. Salve-a em um lugar seguro.",
+  "This is a different key than before": "Esta chave é diferente da anterior",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "A chave mostrada aqui antes não está mais disponível. Se você a salvou ou usou, entre com ela. Caso contrário, salve esta.",
   "I have safely backed up my private key": "Fiz um backup seguro da minha chave privada",
   "Secure Your Account": "Proteja sua conta",
   "Add an extra layer of protection with a password": "Adicione mais uma camada de proteção com uma senha",

@@ -577,6 +577,9 @@ export const PORTUGUESE: MessageCatalogue = {
   "Critical: Save Your Private Key": "Muito importante: guarde a sua chave privada",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "A sua chave privada É a sua conta. Não há recuperação de palavra-passe. Se a perder, perde a conta para sempre. Guarde-a num local seguro.",
+  "This is a different key than before": "Esta chave é diferente da anterior",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "A chave mostrada aqui antes já não está disponível. Se a guardou ou usou, inicie sessão com ela. Caso contrário, guarde esta.",
   "I have safely backed up my private key": "Fiz uma cópia de segurança da minha chave privada",
   "Secure Your Account": "Proteja a sua conta",
   "Add an extra layer of protection with a password":

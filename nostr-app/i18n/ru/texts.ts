@@ -575,6 +575,9 @@ export const RUSSIAN: MessageCatalogue = {
   "Critical: Save Your Private Key": "Очень важно: сохраните закрытый ключ",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "Ваш закрытый ключ – это И ЕСТЬ ваш аккаунт. Восстановить его по паролю нельзя. Потеряв ключ, вы навсегда потеряете аккаунт. Сохраните его в надёжном месте.",
+  "This is a different key than before": "Это не тот ключ, что был раньше",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "Ключ, который показывался здесь раньше, больше недоступен. Если вы его сохранили или использовали, войдите с ним. Если нет, сохраните этот.",
   "I have safely backed up my private key": "Резервная копия закрытого ключа надёжно сохранена",
   "Secure Your Account": "Защитите свой аккаунт",
   "Add an extra layer of protection with a password": "Добавьте ещё один уровень защиты – пароль",

@@ -563,6 +563,9 @@ export const THAI: MessageCatalogue = {
   "Critical: Save Your Private Key": "สำคัญมาก: บันทึกคีย์ส่วนตัวของคุณ",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "คีย์ส่วนตัวคือบัญชีของคุณ ไม่มีการกู้คืนรหัสผ่าน หากทำหาย คุณจะเสียบัญชีไปตลอดกาล โปรดบันทึกไว้ในที่ปลอดภัย",
+  "This is a different key than before": "คีย์นี้ไม่ใช่คีย์เดิม",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "คีย์ที่เคยแสดงที่นี่ใช้ไม่ได้แล้ว หากคุณบันทึกหรือใช้คีย์นั้นแล้ว ให้เข้าสู่ระบบด้วยคีย์นั้น หากยัง ให้บันทึกคีย์นี้",
   "I have safely backed up my private key": "ฉันสำรองคีย์ส่วนตัวไว้อย่างปลอดภัยแล้ว",
   "Secure Your Account": "ปกป้องบัญชีของคุณ",
   "Add an extra layer of protection with a password": "เพิ่มการป้องกันอีกชั้นด้วยรหัสผ่าน",

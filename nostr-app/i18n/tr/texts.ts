@@ -572,6 +572,9 @@ export const TURKISH: MessageCatalogue = {
   "Critical: Save Your Private Key": "Çok Önemli: Özel Anahtarınızı Kaydedin",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "Özel anahtarınız, hesabınızın ta kendisidir. Parola kurtarma diye bir şey yoktur. Onu kaybederseniz hesabınızı sonsuza dek kaybedersiniz. Lütfen güvenli bir yere kaydedin.",
+  "This is a different key than before": "Bu, öncekinden farklı bir anahtar",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "Daha önce burada gösterilen anahtar artık kullanılamıyor. Onu kaydettiyseniz veya kullandıysanız onunla giriş yapın. Aksi halde bunu kaydedin.",
   "I have safely backed up my private key": "Özel anahtarımı güvenli bir şekilde yedekledim",
   "Secure Your Account": "Hesabınızı Güvenceye Alın",
   "Add an extra layer of protection with a password": "Parolayla ek bir koruma katmanı ekleyin",

@@ -563,6 +563,9 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Critical: Save Your Private Key": "務必儲存你的私鑰",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "你的私鑰就是你的帳戶，沒有找回密碼這回事。一旦遺失，你將永遠失去這個帳戶。請把它儲存在安全的地方。",
+  "This is a different key than before": "這把金鑰與先前的不同",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "先前在這裡顯示的金鑰已無法再顯示。如果你已儲存或使用過它，請用它登入。否則請儲存這一把。",
   "I have safely backed up my private key": "我已妥善備份我的私鑰",
   "Secure Your Account": "保護你的帳戶",
   "Add an extra layer of protection with a password": "用密碼增加一層保護",

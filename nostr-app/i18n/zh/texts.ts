@@ -563,6 +563,9 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Critical: Save Your Private Key": "务必保存你的私钥",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
     "你的私钥就是你的账户，没有找回密码这回事。一旦丢失，你将永远失去这个账户。请把它保存在安全的地方。",
+  "This is a different key than before": "这把密钥与之前的不同",
+  "The key that was shown here earlier is no longer available. If you have saved or used it, log in with it. Otherwise save this one.":
+    "之前在这里显示的密钥已无法再显示。如果你已保存或使用过它，请用它登录。否则请保存这一把。",
   "I have safely backed up my private key": "我已妥善备份我的私钥",
   "Secure Your Account": "保护你的账户",
   "Add an extra layer of protection with a password": "用密码增加一层保护",

@@ -116,6 +116,9 @@ export function createLocalStorageService({
     getSecret: (name: string): string | undefined => secrets.get().texts[name],
     setSecret: (name: string, text: string | undefined) =>
       secrets.change(setSecretEntry("texts", name, text)),
+    /** For a secret to which several tabs add: `change` also gets what they have made of it, and what was read late. */
+    changeSecret: (name: string, change: (text: string | undefined) => string | undefined) =>
+      secrets.change((record) => setSecretEntry("texts", name, change(record.texts[name]))(record)),
     /**
      * Calls the listener with the key of each shared value that another tab has changed; secrets count as a change of
      * the accounts. Returns what ends that.

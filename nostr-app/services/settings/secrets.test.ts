@@ -124,11 +124,12 @@ test("two tabs add and remove accounts and keys without undoing each other", asy
   first.setSecret("wallet", "first");
   second.addRetiredEncryptionKeyPrivkey(anna, "old-1", 1);
   first.addRetiredEncryptionKeyPrivkey(anna, "old-2", 2);
+  for (const tab of [first, second]) tab.changeSecret("list", (known = "") => `${known}x`);
   await Promise.all([first.secretsSaved(), second.secretsSaved()]);
 
   const third = await start(device);
   expect(third.getAccounts()).toEqual([annaAccount, cleoAccount]);
-  expect(third.getSecret("wallet")).toBe("first");
+  expect([third.getSecret("wallet"), third.getSecret("list")]).toEqual(["first", "xx"]);
   const retired = third.getRetiredEncryptionKeyPrivkeys(anna).map(({ privkey }) => privkey);
   expect(retired.sort()).toEqual(["old-1", "old-2"]);
 });
