@@ -1,5 +1,5 @@
 import { flushSync } from "react-dom";
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { toast } from "../../providers/toast.ts";
@@ -8,6 +8,20 @@ import { clientService, indexedDbService } from "../../services/singletons.ts";
 import { DraftBoxProvider } from "./DraftBoxProvider.tsx";
 import { postDraftService } from "./postDraftService.ts";
 
+afterEach(() => void vi.restoreAllMocks());
+
+/** An earlier page has begun to send it. */
+const storePending = (writer: ReturnType<typeof createPerson>, id: string) =>
+  indexedDbService.putPostDraft({
+    id,
+    pubkey: writer.pubkey,
+    status: "pending",
+    createdAt: 0,
+    updatedAt: 0,
+    signedEvent: writer.sign({ content: id }),
+    targetRelays: ["wss://harbour.example/"],
+  });
+
 test("that posts have failed is said to their writer, until it is closed or they are gone", async () => {
   const juno = createPerson();
   const publishEvent = vi.spyOn(clientService, "publishEvent").mockRejectedValue(new Error("No line"));
@@ -15,18 +29,7 @@ test("that posts have failed is said to their writer, until it is closed or they
     .spyOn(toast, "error")
     .mockImplementation(() => `notice ${showError.mock.calls.length}`);
   const dismiss = vi.spyOn(toast, "dismiss").mockReturnValue();
-  // An earlier page has begun to send them.
-  for (const id of ["soup", "bread"]) {
-    await indexedDbService.putPostDraft({
-      id,
-      pubkey: juno.pubkey,
-      status: "pending",
-      createdAt: 0,
-      updatedAt: 0,
-      signedEvent: juno.sign({ content: id }),
-      targetRelays: ["wss://harbour.example/"],
-    });
-  }
+  for (const id of ["soup", "bread"]) await storePending(juno, id);
   const { wrapper, page } = createTestProviders();
   const logIn = (pubkey: string | null) => flushSync(() => page.logIn({ pubkey }));
   await render(<DraftBoxProvider>{null}</DraftBoxProvider>, { wrapper });
@@ -55,4 +58,30 @@ test("that posts have failed is said to their writer, until it is closed or they
   logIn(juno.pubkey);
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(showError).toHaveBeenCalledTimes(3);
+});
+
+test("that a post has failed is said to its writer, though another account was chosen meanwhile", async () => {
+  const juno = createPerson();
+  const publishEvent = vi.spyOn(clientService, "publishEvent").mockRejectedValueOnce(new Error("No line"));
+  const showError = vi.spyOn(toast, "error").mockReturnValue("notice");
+  const sending = vi.spyOn(toast, "loading").mockReturnValue("notice");
+  const dismiss = vi.spyOn(toast, "dismiss").mockReturnValue();
+  await storePending(juno, "cake");
+  // This page may have read the queue already.
+  await postDraftService.getState("cake");
+  const { wrapper, page } = createTestProviders();
+  await render(<DraftBoxProvider>{null}</DraftBoxProvider>, { wrapper });
+  flushSync(() => page.logIn({ pubkey: juno.pubkey }));
+  await expect.poll(() => showError.mock.calls.length).toBe(1);
+  const answer = Promise.withResolvers<never>();
+  publishEvent.mockReturnValue(answer.promise);
+  await postDraftService.retry("cake");
+  await expect.poll(() => [sending.mock.calls.length, publishEvent.mock.calls.length]).toEqual([1, 2]);
+
+  flushSync(() => page.logIn({ pubkey: createPerson().pubkey }));
+  answer.reject(new Error("No line"));
+  await expect.poll(() => dismiss.mock.calls).toEqual([["notice"]]);
+  expect(showError).toHaveBeenCalledOnce();
+  flushSync(() => page.logIn({ pubkey: juno.pubkey }));
+  await expect.poll(() => showError.mock.calls.length).toBe(2);
 });

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { type DraftBox, DraftBoxContext } from "./DraftBoxContext.ts";
 import { postDraftService } from "./postDraftService.ts";
 import { hideFailures, showFailures, showRun } from "./publishingToasts.ts";
@@ -46,6 +47,7 @@ function createActions(
 /** The box of drafts and failed posts, and what tells how each post fares. */
 export function DraftBoxProvider({ children }: { children: ReactNode }) {
   const { pubkey } = useNostr();
+  const getPubkey = useLatest(pubkey);
   const [shown, setShown] = useState<Shown>({
     open: false,
     activeTab: "draft",
@@ -57,9 +59,9 @@ export function DraftBoxProvider({ children }: { children: ReactNode }) {
   useEffect(() => actions.dispose, [actions]);
   useEffect(() => {
     return postDraftService.listenRuns((run) => {
-      if (!run.isSilent) void showRun(run, actions.openDraftBox);
+      if (!run.isSilent) void showRun(run, actions.openDraftBox, getPubkey);
     });
-  }, [actions]);
+  }, [actions, getPubkey]);
   useEffect(() => {
     if (!pubkey) return;
     let isLoggedIn = true;

@@ -65,14 +65,25 @@ function showFailure(id: string, openDraftBox: OpenDraftBox, reason?: string, sh
 }
 
 /** Goes with a post from the press of the button to the relays. */
-export async function showRun({ id, promise }: PublishingRun, openDraftBox: OpenDraftBox): Promise<void> {
+export async function showRun(
+  { id, promise }: PublishingRun,
+  openDraftBox: OpenDraftBox,
+  getPubkey: () => string | null,
+): Promise<void> {
   const toastId = toast.loading(lookupMessage("Sending..."), { ...PLAIN, id: failureToasts.get(id) });
   try {
     await promise;
     toast.success(lookupMessage("Post successful"), { ...PLAIN, id: toastId });
   } catch (error) {
+    const entry = postDraftService.get(id);
     // A post that could not even be signed is still a draft.
-    const isUnsigned = postDraftService.get(id)?.status !== "failed";
+    const isUnsigned = entry?.status !== "failed";
+    if (!isUnsigned && entry.pubkey !== getPubkey()) {
+      // It lies in another box than that of whoever is logged in now. Its writer learns of it on their return.
+      failureToasts.delete(id);
+      toast.dismiss(toastId);
+      return;
+    }
     showFailure(id, openDraftBox, isUnsigned ? getErrorMessages(error).join("\n") : undefined, toastId);
   }
 }
