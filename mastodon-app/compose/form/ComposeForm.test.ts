@@ -8,7 +8,7 @@ import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
 import { getEditParams } from "../send/postParams.ts";
 import { ComposeForm } from "./ComposeForm.ts";
 import { changeVisibility } from "./changeVisibility.ts";
-import { type ComposeFields, NEW_POLL, pollExpiresIn } from "./fields.ts";
+import { type ComposeFields, NEW_POLL, pollExpiresIn, readAttachments } from "./fields.ts";
 
 const person = (id: string, acct: string) => ({ id, acct, username: acct }) as mastodon.v1.Account;
 const me = person("1", "me");
@@ -233,6 +233,36 @@ test.each<[string, Partial<ComposeFields>, typeof low, object]>([
   const again = open({ editStatus, draftStatus: JSON.parse(JSON.stringify(form.toDraft())) });
   again.fillIn(editStatus, source);
   expect(again.state).toMatchObject(expected);
+});
+
+const createPicture = (id: string) => ({ id, type: "image", description: id });
+const [sea, boat, gull] = [createPicture("sea"), createPicture("boat"), createPicture("gull")];
+
+test.each<[string, object[], object[], string[], boolean]>([
+  ["one was added in each place", [sea, boat], [sea, gull], ["sea: sea", "boat: boat", "gull: gull"], true],
+  ["one was added here and another taken away elsewhere", [sea, boat], [], ["boat: boat"], true],
+  ["one was taken away here and another added elsewhere", [], [sea, gull], ["gull: gull"], true],
+  [
+    "one was described in both places",
+    [{ ...sea, description: "Ebb" }],
+    [{ ...sea, description: "Low tide" }],
+    ["sea: Low tide\n\nEbb"],
+    true,
+  ],
+  ["they were changed here only", [boat], [sea], ["boat: boat"], false],
+  ["they were changed elsewhere only", [sea], [gull], ["gull: gull"], false],
+])("of the pictures of an edit nothing is lost when %s", (_name, here, elsewhere, expected, isTwofold) => {
+  const getPost = (media: object[]) => createPost(me, [], { mediaAttachments: media });
+  const form = open({ editStatus: getPost([sea]) });
+  form.fillIn(getPost([sea]), low);
+  form.change({ mediaAttachments: readAttachments(here) });
+  // A try that has never arrived changes nothing.
+  form.noteSending();
+  expect(form.takeIn(getPost(elsewhere), low)).toBe(isTwofold);
+  const list = () => form.state.mediaAttachments.map(({ id, description }) => `${id}: ${description}`);
+  expect(list()).toEqual(expected);
+  expect(form.takeIn(getPost(elsewhere), low)).toBe(false);
+  expect(list()).toEqual(expected);
 });
 
 test("an edit that never arrived isn't taken for the one that was made elsewhere since", () => {

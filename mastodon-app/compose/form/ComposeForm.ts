@@ -8,6 +8,7 @@ import { randomId } from "../../core/util/randomId.ts";
 import { normalize } from "../send/findArrived.ts";
 import { countPost } from "./countText.ts";
 import { applyDraft, type ComposeFields, type OpenTry, type Status } from "./fields.ts";
+import { isSameMedia, joinMedia } from "./joinMedia.ts";
 import { type PostSource, readPost, startForm } from "./startForm.ts";
 
 export interface ComposeState extends ComposeFields {
@@ -141,8 +142,9 @@ export class ComposeForm {
   }
 
   /**
-   * Takes over what another tab or device has made of the edited post, except for what the user has changed here. Of a text
-   * or warning that was written anew in both places both versions are there then, to choose from. Gives whether that is so.
+   * Takes over what another tab or device has made of the edited post, except for what the user has changed here. Of a text,
+   * a warning or files that were changed in both places both versions are there then, to choose from. Gives whether that is
+   * so.
    */
   takeIn(post: Status, source: PostSource): boolean {
     const fields = readPost(post, source);
@@ -158,15 +160,20 @@ export class ComposeForm {
     // One that was dropped here has nothing to choose from.
     const hasBothWarnings =
       Boolean(ownWarning) && isWrittenTwice(known.map(getWarning), newWarning, ownWarning);
+    const seenMedia = this.#seen.map(({ mediaAttachments }) => mediaAttachments ?? fields.mediaAttachments);
+    const { mediaAttachments: ownMedia = [] } = others;
+    const mediaAttachments = joinMedia(seenMedia, fields.mediaAttachments, ownMedia);
+    const hasBothMedia = !isSameMedia(mediaAttachments, ownMedia);
     this.change({
       ...others,
       ...warning,
+      mediaAttachments,
       ...(hasBothTexts && { status: `${fields.status}\n\n${others.status}` }),
       ...(hasBothWarnings && { spoilerText: `${newWarning} / ${ownWarning}` }),
     });
     this.#seen = [fields];
     this.editedAt = post.editedAt ?? null;
-    return hasBothTexts || hasBothWarnings;
+    return hasBothTexts || hasBothWarnings || hasBothMedia;
   }
 
   /** From here on the server may have what stands in the form. */

@@ -7,5 +7,5 @@ export const describeFailure = (error: unknown): string =>
 /** For an edit that has taken in what another device has written. */
 export const tellBothVersions = () =>
   alert(
-    t("This post was also changed elsewhere. Here are both texts: keep what you want and send it again."),
+    t("This post was also changed elsewhere. Here are both versions: keep what you want and send it again."),
   );

@@ -535,6 +535,14 @@ test.each([
     { spoilerText: "Sea" },
     { spoiler_text: "Sea" },
   ],
+  [
+    "a picture",
+    { mediaAttachments: [{ uid: "a", id: "8", type: "image", description: "A boat" }] },
+    { media_attachments: [{ id: "9", type: "image", description: "The sea" }] },
+    { mediaAttachments: [{ id: "8" }, { id: "9" }] },
+    {},
+    { media_ids: ["8", "9"] },
+  ],
 ])("%s that was written here and on another device goes out once somebody has chosen", async (...row) => {
   const [, change, elsewhere, both, chosen, sent] = row;
   const alert = vi.fn();

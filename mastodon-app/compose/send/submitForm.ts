@@ -131,9 +131,9 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
 const sendNew = (form: ComposeForm, { masto, keeper, isOpen }: SubmitDeps): Promise<Sent> =>
   sendPost(form, { masto, isWanted: isOpen, keepDraft: () => keeper.writeSoon() });
 
-/** The text or its warning was changed here and on another device. Which one goes out is for the user to say. */
-class TwofoldTextError extends Error {
-  override name = "TwofoldTextError";
+/** The same thing was changed here and on another device. Which version goes out is for the user to say. */
+class TwofoldEditError extends Error {
+  override name = "TwofoldEditError";
 }
 
 const readTime = (date: string | null | undefined) => Date.parse(date ?? "") || 0;
@@ -148,7 +148,7 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
     const source = await requests.source.fetch();
     // Taking it in forgets the tries.
     form.isPartlyOut ||= isEditIn(form, readPost(newest, source));
-    if (form.takeIn(newest, source)) throw new TwofoldTextError("The post was changed elsewhere, too");
+    if (form.takeIn(newest, source)) throw new TwofoldEditError("The post was changed elsewhere, too");
   }
   if (!isOpen()) throw new AbandonedError("The composer has closed");
   form.noteSending();
@@ -186,7 +186,7 @@ function tellFailure(error: unknown, form: ComposeForm): void {
     alert(t("The time chosen for this post has passed. Choose a later one."));
   } else if (error instanceof NoSchedulingError) {
     alert(t("Your server can't schedule posts."));
-  } else if (error instanceof TwofoldTextError) {
+  } else if (error instanceof TwofoldEditError) {
     tellBothVersions();
   } else if (error instanceof UploadError) {
     for (const [place, reason] of error.failures) {
