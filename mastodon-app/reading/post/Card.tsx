@@ -4,8 +4,8 @@ import type { ComponentChildren } from "preact";
 import { useEffect, useMemo, useState } from "preact/hooks";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
-import { hasDate, readDay } from "../../core/kit/dates/niceDateTime.ts";
-import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
+import { hasDate } from "../../core/kit/dates/niceDateTime.ts";
+import { PublishedTime } from "../../core/kit/dates/PublishedTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
 import { navigate, useLocation } from "../../core/kit/links/router.tsx";
@@ -192,7 +192,7 @@ function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string })
             {hasDate(publishedAt) && (
               <>
                 {" · "}
-                <RelativeTime datetime={readDay(publishedAt ?? "")} format="micro" />
+                <PublishedTime datetime={publishedAt} />
               </>
             )}
           </small>

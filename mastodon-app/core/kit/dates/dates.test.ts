@@ -109,3 +109,16 @@ it.each([
   const date = new Date(Date.now() - age * 1000);
   expect([getMicroText(date, Date.now()), getRelativeText(date, Date.now())]).toEqual([micro, words]);
 });
+
+it("says of a page that names only its day nothing about hours", async () => {
+  await loadFor("en-US");
+  const { PublishedTime } = await import("./PublishedTime.tsx");
+  const read = (datetime: string) => PublishedTime({ datetime })?.props.children;
+  // Late on the 23rd in New York it is the 24th in London.
+  vi.setSystemTime(new Date("2026-12-23T20:00:00-05:00"));
+  expect(["2026-12-24T00:00:00.000Z", "2026-12-23", "2025-12-23T00:00:00Z"].map(read)).toEqual([
+    "Dec 24",
+    "Dec 23",
+    "12/23/25",
+  ]);
+});

@@ -16,9 +16,15 @@ export function readDate(date: Date | string | number): Date {
   return isDay ? new Date(Number(year), Number(month) - 1, Number(day)) : read;
 }
 
-/** The same where only the day counts: servers write it as its midnight in London. */
+/** Servers write a day without a time as its midnight in London. */
+const MIDNIGHT = /T00:00:00(\.0+)?Z$/;
+
+/** Whether a date from a server names a day and no time */
+export const isDay = (date: string): boolean => /^\d{4}-\d{2}-\d{2}$/.test(date.replace(MIDNIGHT, ""));
+
+/** Like `readDate` where only the day counts */
 export const readDay = (date: Date | string | number): Date =>
-  readDate(typeof date === "string" ? date.replace(/T00:00:00(\.0+)?Z$/, "") : date);
+  readDate(typeof date === "string" ? date.replace(MIDNIGHT, "") : date);
 
 /** Servers can send anything for a date; what can't be read isn't spoken of. */
 export const hasDate = (date: Date | string | number | null | undefined): boolean =>

@@ -41,6 +41,10 @@ export function getMicroText(date: Date, nowMs: number): string {
     if (age < HOUR_S) return t("{0}m", [shortenNumber(Math.floor(age / MINUTE_S))]);
     return t("{0}h", [shortenNumber(Math.floor(age / HOUR_S))]);
   }
+  return getMicroDate(date, nowMs);
+}
+
+export function getMicroDate(date: Date, nowMs: number): string {
   const isThisYear = date.getFullYear() === new Date(nowMs).getFullYear();
   const options: Intl.DateTimeFormatOptions = isThisYear
     ? { month: "short", day: "numeric" }

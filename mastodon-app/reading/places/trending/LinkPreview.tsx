@@ -1,5 +1,5 @@
 import { safeHref } from "../../../core/content/safeHref.ts";
-import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
+import { PublishedTime } from "../../../core/kit/dates/PublishedTime.tsx";
 import { getDomain } from "../../../core/util/domain.ts";
 import type { TrendLink } from "./trends.ts";
 import "./LinkPreview.css";
@@ -31,7 +31,7 @@ export function LinkPreview({ link, hasRoom }: LinkPreviewProps) {
           {publishedAt && (
             <>
               {" · "}
-              <RelativeTime datetime={publishedAt} format="micro" />
+              <PublishedTime datetime={publishedAt} />
             </>
           )}
         </small>
