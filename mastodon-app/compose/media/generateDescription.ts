@@ -1,6 +1,7 @@
 import { t } from "../../core/i18n/t.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
+import { askUntilBack } from "../../core/util/leftPage.ts";
 import { settings } from "../../settings.ts";
 
 const LONGEST_WAIT_MS = 120_000;
@@ -34,7 +35,7 @@ export async function generateDescription(
   const notice = showToastNotice({ text: t("Generating description. Please wait…"), duration: -1 });
   signal.addEventListener("abort", () => notice.hideToast());
   try {
-    return await request(file, language, signal);
+    return await askUntilBack(() => request(file, language, signal));
   } catch (error) {
     if (signal.aborted) return undefined;
     const message = error instanceof Error ? error.message : "";

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { getAccessToken } from "../login/oauth.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
 
@@ -36,4 +37,19 @@ it("what Safari cuts off when the page is left waits for its user, who does noth
     "1",
     "favourite",
   ]);
+});
+
+it("a sign-in that is cut off so goes on once its user is back", async () => {
+  let isLeaving = true;
+  vi.stubGlobal("fetch", async () => {
+    if (!isLeaving) return Response.json({ access_token: "secret" });
+    isLeaving = false;
+    setTimeout(() => {
+      dispatchEvent(new Event("pagehide"));
+      dispatchEvent(new Event("pageshow"));
+    });
+    throw new TypeError("Load failed");
+  });
+  const request = { instanceURL: "a.example", client_id: "mirelo", code: "1" };
+  expect(await getAccessToken(request)).toEqual({ access_token: "secret" });
 });

@@ -1,5 +1,6 @@
 import { compareVersions, validate } from "compare-versions";
 import { isRecord } from "../util/isRecord.ts";
+import { askUntilBack } from "../util/leftPage.ts";
 import { serverURL } from "../util/serverURL.ts";
 
 const TIMEOUT_MS = 15_000;
@@ -20,8 +21,9 @@ export async function fetchNodeInfo(server = ""): Promise<object | undefined> {
   return isRecord(nodeInfo) ? nodeInfo : undefined;
 }
 
-async function fetchJSON(address: string): Promise<unknown> {
-  const signal = AbortSignal.timeout(TIMEOUT_MS);
-  const response = await fetch(address, { credentials: "omit", signal });
-  return response.ok ? response.json() : undefined;
-}
+const fetchJSON = (address: string): Promise<unknown> =>
+  askUntilBack(async () => {
+    const signal = AbortSignal.timeout(TIMEOUT_MS);
+    const response = await fetch(address, { credentials: "omit", signal });
+    return response.ok ? response.json() : undefined;
+  });

@@ -5,7 +5,7 @@ import type { HttpRequestParams, HttpResponse, Serializer } from "masto/interfac
 import { attempt } from "../util/attempt.ts";
 import { isPlainObject } from "../util/isPlainObject.ts";
 import { isRecord } from "../util/isRecord.ts";
-import { watchLeaving } from "../util/leftPage.ts";
+import { askUntilBack } from "../util/leftPage.ts";
 import "../util/gapFillers.ts";
 import { amendRecord } from "./amendRecord.ts";
 import { awaitWhole } from "./awaitWhole.ts";
@@ -91,7 +91,8 @@ export class RestHttp extends BaseHttp {
 
   async request<T>(params: HttpRequestParams): Promise<HttpResponse<T>> {
     const token = this.#access.getToken();
-    const { response, text } = await this.#sendUntilBack(params, token).catch((error: unknown) => {
+    const send = () => this.#send(params, token);
+    const { response, text } = await askUntilBack(send, params.method === "GET").catch((error: unknown) => {
       const isTimeout = error instanceof DOMException && error.name === "TimeoutError";
       throw isTimeout ? new MastoTimeoutError("Request timed out", { cause: error }) : error;
     });
@@ -112,18 +113,6 @@ export class RestHttp extends BaseHttp {
     }
     const isVisitorRefused = !token && params.method === "GET" && VISITOR_REFUSALS.includes(response.status);
     throw createError(response, text, isVisitorRefused ? VisitorRefusedError : MastoHttpError);
-  }
-
-  async #sendUntilBack(params: HttpRequestParams, token?: string): Promise<Answer> {
-    for (;;) {
-      const wasPageLeft = watchLeaving();
-      try {
-        return await this.#send(params, token);
-      } catch (error) {
-        // Whoever asks again, or whether a change has arrived, gets an answer only on a page that is back.
-        if (!(error instanceof TypeError) || !(await wasPageLeft()) || params.method !== "GET") throw error;
-      }
-    }
   }
 
   async #send(

@@ -1,6 +1,7 @@
 import { settings } from "../../settings.ts";
 import type { CredentialApplication } from "../storage/credentialApplications.ts";
 import { isRecord } from "../util/isRecord.ts";
+import { askUntilBack } from "../util/leftPage.ts";
 import { serverURL } from "../util/serverURL.ts";
 
 const SCOPES = "read write follow push";
@@ -21,15 +22,17 @@ export function getRedirectURI(): string {
   return `${protocol}//${host}${pathname}`;
 }
 
-async function postForm(address: string, fields: Record<string, string>): Promise<unknown> {
-  const response = await fetch(address, {
-    method: "POST",
-    headers: { "Content-Type": "application/x-www-form-urlencoded" },
-    body: new URLSearchParams(fields).toString(),
-    signal: AbortSignal.timeout(TIMEOUT_MS),
+/** A second time does no harm: a server makes another registration, and takes a code only once. */
+const postForm = (address: string, fields: Record<string, string>): Promise<unknown> =>
+  askUntilBack(async () => {
+    const response = await fetch(address, {
+      method: "POST",
+      headers: { "Content-Type": "application/x-www-form-urlencoded" },
+      body: new URLSearchParams(fields).toString(),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    return response.json();
   });
-  return response.json();
-}
 
 /** Makes this client known to a server; the answer comes as it is, also a refusal. */
 export function registerApplication({ instanceURL }: ServerRequest): Promise<unknown> {

@@ -36,3 +36,18 @@ export function watchLeaving(): () => Promise<boolean> {
     return timesLeft !== before;
   };
 }
+
+/**
+ * Asks again on a page that is back when Safari has cut off the answer. What may not be sent twice fails then, and not before:
+ * whoever asks whether it has arrived gets an answer only on a page that is back.
+ */
+export async function askUntilBack<Answer>(ask: () => Promise<Answer>, isRepeatable = true): Promise<Answer> {
+  for (;;) {
+    const wasPageLeft = watchLeaving();
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof TypeError) || !(await wasPageLeft()) || !isRepeatable) throw error;
+    }
+  }
+}

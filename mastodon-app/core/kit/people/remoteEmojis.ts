@@ -1,6 +1,7 @@
 import type PQueue from "p-queue";
 import type { EmojiPicture } from "../../content/customEmoji.ts";
 import { isRecord } from "../../util/isRecord.ts";
+import { askUntilBack } from "../../util/leftPage.ts";
 
 const MAX_ENTRIES = 30;
 const TIMEOUT_MS = 10_000;
@@ -65,7 +66,7 @@ export function getRemoteEmojis(address: string): EmojiPicture[] | undefined {
 export async function fetchRemoteEmojis(address: string): Promise<EmojiPicture[]> {
   const known = emojisByAddress.get(address) ?? pending.get(address);
   if (known) return known;
-  const request = takeTurn(() => requestEmojis(address));
+  const request = takeTurn(() => askUntilBack(() => requestEmojis(address)));
   pending.set(address, request);
   try {
     const emojis = await request;
