@@ -11,6 +11,7 @@ import { holdLateStyles } from "./core/start/holdLateStyles.ts";
 import { keepTypedFields } from "./core/start/keepTypedFields.ts";
 import { reflectSettings } from "./core/start/reflectSettings.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
+import { resumePictures } from "./core/start/resumePictures.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { getCurrentAccount } from "./core/storage/accounts.ts";
 import { takeUpTab } from "./core/storage/tabCopy.ts";
@@ -32,6 +33,7 @@ function openBeside(event: MouseEvent): void {
 async function start(root: HTMLElement): Promise<void> {
   holdLateStyles();
   keepTypedFields();
+  resumePictures();
   takeUpTab();
   replaceAlert();
   applyAppearance();

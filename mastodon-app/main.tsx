@@ -21,6 +21,7 @@ import { readLatinKeys } from "./core/start/latinKeys.ts";
 import { readReturn } from "./core/start/openSession.ts";
 import { registerWorker } from "./core/start/registerWorker.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
+import { resumePictures } from "./core/start/resumePictures.ts";
 import { provideScreens } from "./core/start/screens.ts";
 import { provideSheets } from "./core/start/sheets.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
@@ -174,6 +175,7 @@ async function start(root: HTMLElement): Promise<void> {
 
 holdLateStyles();
 keepTypedFields();
+resumePictures();
 const { code, isRefused } = readReturn();
 const isReturn = Boolean(code) || isRefused;
 // Whoever opened this page is nobody to hand a sign-in to; only a pop-up that comes back from a server has an opener.

@@ -1,5 +1,6 @@
 import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
+import { askUntilBack } from "../util/leftPage.ts";
 import { reloadForCode } from "../util/missingCode.ts";
 import { CodeLoader } from "./CodeLoader.tsx";
 import { FailedScreen } from "./FailedScreen.tsx";
@@ -24,7 +25,7 @@ export function lazyScreen<Props extends object>(
     useEffect(() => {
       if (state !== "loading") return;
       let isWanted = true;
-      load().then(
+      askUntilBack(load).then(
         (component) => {
           loaded = component;
           if (isWanted) setState("default");

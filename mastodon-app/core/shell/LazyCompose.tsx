@@ -6,6 +6,7 @@ import { FailedSheet } from "../kit/sheets/FailedSheet.tsx";
 import { Sheet } from "../kit/sheets/Sheet.tsx";
 import { useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
 import type { ComposeProps } from "../start/sheets.ts";
+import { askUntilBack } from "../util/leftPage.ts";
 import { noteCode } from "../util/missingCode.ts";
 
 type Composer = ComponentType<ComposeProps>;
@@ -30,7 +31,7 @@ async function fetchComposer(): Promise<Composer> {
 
 /** A load that fails is not kept: the next opening tries again. */
 function getComposer(): Promise<Composer> {
-  loading ??= fetchComposer().then(
+  loading ??= askUntilBack(fetchComposer).then(
     (composer) => {
       loaded = composer;
       noteCode(getComposer, false);

@@ -1,4 +1,5 @@
 import { afterFirstPosts } from "./firstPosts.ts";
+import { askUntilBack } from "./leftPage.ts";
 import { noteCode } from "./missingCode.ts";
 
 export interface LazyCode<Code> {
@@ -12,7 +13,7 @@ export function lazyCode<Code>(fetchCode: () => Promise<Code>): LazyCode<Code> {
   let loading: Promise<Code> | undefined;
   const lazy: { code?: Code; load(): Promise<Code> } = {
     load() {
-      loading ??= fetchCode().then(
+      loading ??= askUntilBack(fetchCode).then(
         (code) => {
           lazy.code = code;
           noteCode(lazy, false);

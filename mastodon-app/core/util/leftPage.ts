@@ -37,6 +37,10 @@ export function watchLeaving(): () => Promise<boolean> {
   };
 }
 
+/** What is cut off fails so; for a style sheet the bundler speaks. */
+const mayBeCutOff = (error: unknown) =>
+  error instanceof TypeError || String(error).includes("Unable to preload CSS");
+
 /**
  * Asks again on a page that is back when Safari has cut off the answer. What may not be sent twice fails then, and not before:
  * whoever asks whether it has arrived gets an answer only on a page that is back.
@@ -47,7 +51,7 @@ export async function askUntilBack<Answer>(ask: () => Promise<Answer>, isRepeata
     try {
       return await ask();
     } catch (error) {
-      if (!(error instanceof TypeError) || !(await wasPageLeft()) || !isRepeatable) throw error;
+      if (!mayBeCutOff(error) || !(await wasPageLeft()) || !isRepeatable) throw error;
     }
   }
 }

@@ -12,7 +12,7 @@ let queue: Promise<PQueue> | undefined;
 
 /** Few pages have names that need it. */
 async function takeTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  queue ??= import("p-queue").then(
+  queue ??= askUntilBack(() => import("p-queue")).then(
     ({ default: Queue }) => new Queue({ concurrency: 2, intervalCap: 2, interval: 1000 }),
   );
   return (await queue).add(work, { throwOnTimeout: true });

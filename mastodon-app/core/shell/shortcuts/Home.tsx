@@ -7,16 +7,16 @@ import { getScreen } from "../../start/screens.ts";
 import { states } from "../../state/states.ts";
 import { askUntilKnown } from "../../util/askUntilKnown.ts";
 import { afterFirstPosts, noteFirstPosts } from "../../util/firstPosts.ts";
+import { askUntilBack } from "../../util/leftPage.ts";
 import { isColumnMode } from "./viewMode.ts";
 
 const Columns = lazyScreen(async () => (await import("./Columns.tsx")).Columns);
 
 async function findUnsentDrafts(): Promise<void> {
   await afterFirstPosts();
-  const [{ findDrafts }, { resumeEdit }] = await Promise.all([
-    import("../offerDrafts.ts"),
-    import("../resumeEdit.ts"),
-  ]);
+  const [{ findDrafts }, { resumeEdit }] = await askUntilBack(() =>
+    Promise.all([import("../offerDrafts.ts"), import("../resumeEdit.ts")]),
+  );
   askUntilKnown(resumeEdit);
   await findDrafts();
 }

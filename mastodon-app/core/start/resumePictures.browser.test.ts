@@ -1,0 +1,23 @@
+import { expect, it } from "vitest";
+import { createPicture } from "../kit/testPage.tsx";
+import { resumePictures } from "./resumePictures.ts";
+
+it("pictures that Safari has broken off as the page was left come after Back", async () => {
+  resumePictures();
+  const [cutOff, whole] = [new Image(), new Image()];
+  const loads: HTMLImageElement[] = [];
+  for (const image of [cutOff, whole]) {
+    image.src = createPicture(8);
+    await image.decode();
+    image.onload = () => loads.push(image);
+    document.body.append(image);
+  }
+  Object.defineProperties(cutOff, {
+    complete: { value: false, configurable: true },
+    naturalWidth: { value: 0 },
+  });
+  dispatchEvent(new Event("pagehide"));
+  Object.defineProperty(cutOff, "complete", { value: true });
+  dispatchEvent(new Event("pageshow"));
+  await expect.poll(() => loads).toEqual([cutOff]);
+});
