@@ -12,12 +12,7 @@ it("pictures that Safari has broken off as the page was left come after Back", a
     image.onload = () => loads.push(image);
     document.body.append(image);
   }
-  Object.defineProperties(cutOff, {
-    complete: { value: false, configurable: true },
-    naturalWidth: { value: 0 },
-  });
-  dispatchEvent(new Event("pagehide"));
-  Object.defineProperty(cutOff, "complete", { value: true });
-  dispatchEvent(new Event("pageshow"));
+  Object.defineProperty(cutOff, "naturalWidth", { value: 0 });
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
   await expect.poll(() => loads).toEqual([cutOff]);
 });

@@ -3,15 +3,11 @@
  * empty. So they are asked for again.
  */
 export function resumePictures(): void {
-  let pending: HTMLImageElement[] = [];
-  window.addEventListener("pagehide", () => {
-    pending = [...document.images].filter(({ complete }) => !complete);
-  });
-  window.addEventListener("pageshow", () => {
-    for (const image of pending) {
+  window.addEventListener("pageshow", ({ persisted }) => {
+    if (!persisted) return;
+    for (const image of document.images) {
       const { src, complete, naturalWidth } = image;
-      if (complete && naturalWidth === 0) image.src = src;
+      if (src && complete && naturalWidth === 0) image.src = src;
     }
-    pending = [];
   });
 }
