@@ -1,12 +1,17 @@
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { getEditKey } from "../../core/state/unsentDrafts.ts";
 import { db } from "../../core/storage/databases.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { unsentTexts } from "../../core/storage/unsentTexts.ts";
 import { deleteLooseFiles } from "./draftFiles.ts";
 
-it("keeps a picture for the edit of a tab that a phone has ended, and no others", async () => {
+it.each([
+  ["a tab", false],
+  ["an installed client", true],
+])("keeps a picture for the edit of %s that a phone has ended, and no others", async (_name, isInstalled) => {
+  if (isInstalled) vi.stubGlobal("matchMedia", () => ({ matches: true }));
   onTestFinished(async () => {
+    vi.unstubAllGlobals();
     localStorage.clear();
     sessionStorage.clear();
     await db.draftFiles.clear();

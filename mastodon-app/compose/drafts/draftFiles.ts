@@ -1,6 +1,7 @@
 import { getDraftLockName, getHeldDraftLocks } from "../../core/state/unsentDrafts.ts";
 import { db } from "../../core/storage/databases.ts";
 import { isInCopies } from "../../core/storage/tabCopy.ts";
+import { listUnsentTexts, unsentTexts } from "../../core/storage/unsentTexts.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 
 const getFileKey = (draftKey: string, uid: string) => `${draftKey} ${uid}`;
@@ -20,6 +21,10 @@ export async function readKeptFile(
   return fileData instanceof ArrayBuffer ? { ...attachment, fileData } : attachment;
 }
 
+/** An installed client on a phone has no copies: there the edits themselves lie where they last. */
+const isInEdits = (uid: string) =>
+  isInCopies(uid) || listUnsentTexts("edit ").some((key) => unsentTexts.get(key)?.includes(uid));
+
 /**
  * Deletes the files of drafts that are gone, and of the one whose composer is just done with it. An edit has no draft in
  * the database, but somebody may be writing it, or go on with it once its tab opens again.
@@ -34,6 +39,6 @@ export async function deleteLooseFiles(doneKey?: string): Promise<void> {
     !file.startsWith(`${doneKey} `) &&
     (drafts.some((draft) => file.startsWith(`${draft} `)) ||
       locks.some((lock) => getDraftLockName(file).startsWith(`${lock} `)) ||
-      isInCopies(file.slice(file.lastIndexOf(" ") + 1)));
+      isInEdits(file.slice(file.lastIndexOf(" ") + 1)));
   await db.draftFiles.delMany(files.filter((file) => !isWanted(file)));
 }
