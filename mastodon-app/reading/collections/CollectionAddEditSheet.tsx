@@ -11,7 +11,7 @@ import "../../core/kit/graphemeInput.ts";
 import "../../core/kit/graphemeInput.css";
 import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
-import { keepTry, readTry, useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
+import { type Tries, useKeptTexts, useTries } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import "./collections.css";
@@ -33,12 +33,12 @@ function getLanguageLabel([code, english, native]: readonly [string, string, str
 }
 
 /** A first try whose answer was lost: a collection of such a name that nobody is in. */
-async function findFirstTry(names: readonly unknown[]): Promise<Collection | undefined> {
+async function findFirst({ titles }: Tries): Promise<Collection | undefined> {
   const id = getCurrentAccountID();
-  if (!id || names.length === 0) return undefined;
+  if (!id) return undefined;
   const { collections } = await clientApi().masto.v1.accounts.$select(id).collections.list({ limit: 80 });
   return (collections as Collection[]).find(
-    (one) => names.includes(one.name) && !one.itemCount && !one.items?.length,
+    (one) => titles.includes(one.name) && !one.itemCount && !one.items?.length,
   );
 }
 
@@ -68,7 +68,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
   const isLoading = state === "loading";
   const keptName = `collection ${collection?.id}`;
   const form = useKeptTexts(keptName);
-  const triedNames = useRef<readonly unknown[]>(readTry(keptName, Array.isArray) ?? []);
+  const tries = useTries(form, keptName);
   const { collections } = clientApi().masto.v1;
   const firstField = useRef<HTMLInputElement>(null);
   useEffect(() => firstField.current?.focus(), []);
@@ -91,9 +91,9 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
         discoverable: data.get("visibility") === "public",
       };
       const answer = await writeForCertain(async () => {
-        const existing = collection ?? (await findFirstTry(triedNames.current));
-        triedNames.current = [...triedNames.current, name];
-        keepTry(form, keptName, triedNames.current);
+        const before = tries.read(name);
+        const existing = collection ?? (before && (await findFirst(before)));
+        tries.note(name, before ?? { titles: [], listedIDs: [] });
         return existing
           ? collections.$select(existing.id).update(findChanges(existing, wanted))
           : collections.create({

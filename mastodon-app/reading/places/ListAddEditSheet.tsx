@@ -10,7 +10,7 @@ import { t } from "../../core/i18n/t.ts";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { EditFooter } from "../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
-import { keepTry, readTry, useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
+import { type Tries, useKeptTexts, useTries } from "../../core/kit/sheets/useKeptTexts.ts";
 import {
   addListToCache,
   fetchLists,
@@ -18,7 +18,6 @@ import {
   removeListFromCache,
   updateListInCache,
 } from "../../core/state/lists.ts";
-import { isRecord } from "../../core/util/isRecord.ts";
 import { mergeChanges } from "../../core/util/mergeChanges.ts";
 import "../../core/kit/sheets/sheetForm.css";
 
@@ -41,23 +40,12 @@ const offersExclusive = () =>
 const isPolicy = (value: unknown): value is List["repliesPolicy"] =>
   value === "list" || value === "followed" || value === "none";
 
-/** What has gone out and was not confirmed */
-interface Try {
-  titles: string[];
-  /** The lists from before, which it can't have made */
-  listedIDs: string[];
-}
-
-const isTry = (value: unknown): value is Try =>
-  isRecord(value) && Array.isArray(value.titles) && Array.isArray(value.listedIDs);
-
 /** Makes, changes or deletes a list. */
 export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("default");
   const keptName = `list ${list?.id}`;
-  const lastTry = useRef(readTry(keptName, isTry));
   // Asked before the first try, to tell afterwards whether that one has made a list all the same.
-  const [listedBefore] = useState(() => (list || lastTry.current ? [] : fetchLists().catch(getLists)));
+  const [listedBefore] = useState(() => (list ? [] : fetchLists().catch(getLists)));
   const name = useRef<HTMLInputElement>(null);
   // Nothing else can be done with a new one first.
   useEffect(() => {
@@ -65,23 +53,13 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
   }, []);
   const isLoading = state === "loading";
   const form = useKeptTexts(keptName);
+  const tries = useTries(form, keptName);
   const { lists } = clientApi().masto.v1;
 
   /** The list that a try whose answer was lost has made. */
-  async function findFirstTry(): Promise<List | undefined> {
-    if (!lastTry.current) return undefined;
-    const { titles, listedIDs } = lastTry.current;
+  async function findFirst({ titles, listedIDs }: Tries): Promise<List | undefined> {
     const now = await lists.list();
     return now.find(({ id, title }) => titles.includes(title) && !listedIDs.includes(id));
-  }
-
-  async function noteTry(title: string): Promise<void> {
-    const { titles, listedIDs } = lastTry.current ?? {
-      titles: [],
-      listedIDs: (await listedBefore).map(({ id }) => id),
-    };
-    lastTry.current = { titles: [...titles, title], listedIDs };
-    keepTry(form, keptName, lastTry.current);
   }
 
   async function handleSubmit(event: Event) {
@@ -99,12 +77,13 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     setState("loading");
     try {
       // After a try, what differs from the server's copy is what the user has corrected since.
-      const isFirst = !lastTry.current;
+      const isFirst = !tries.read(title);
       const saved = await writeForCertain(async () => {
         // The service worker would answer with what it has kept.
         await forgetAnswers();
-        const known = list ? await lists.$select(list.id).fetch() : await findFirstTry();
-        await noteTry(title);
+        const before = tries.read(title);
+        const known = list ? await lists.$select(list.id).fetch() : before && (await findFirst(before));
+        tries.note(title, before ?? { titles: [], listedIDs: (await listedBefore).map(({ id }) => id) });
         const wanted = list && known && isFirst ? mergeChanges(params, list, known) : params;
         return known ? lists.$select(known.id).update(wanted) : lists.create(wanted);
       });

@@ -81,17 +81,22 @@ test.each([
     made.push({ id: "9", [field]: "Boats", keywords: [], context: [] });
     return new Promise(() => {});
   });
-  const open = () => draw(<ModalSheet>{sheet}</ModalSheet>);
-  open();
-  await userEvent.fill(find("input[type=text]"), "Boats");
-  await act(async () => find("button[type=submit]").click());
+  const make = async (title: string) => {
+    draw(<ModalSheet>{sheet}</ModalSheet>);
+    await userEvent.fill(find("input[type=text]"), title);
+    await act(async () => find("button[type=submit]").click());
+  };
+  const listWrites = () => requests.filter(({ method }) => method !== "GET").map(({ url }) => url.pathname);
+  const [isMade, isChanged] = [expect.stringMatching(/s$/), expect.stringMatching(/s\/9$/)];
+  await make("Boats");
   await expect.poll(() => made).toHaveLength(1);
   endPage();
-  open();
-  await userEvent.fill(find("input[type=text]"), "Ships");
-  await act(async () => find("button[type=submit]").click());
-  const listWrites = () => requests.filter(({ method }) => method !== "GET").map(({ url }) => url.pathname);
-  await expect.poll(listWrites).toEqual([expect.stringMatching(/s$/), expect.stringMatching(/s\/9$/)]);
+  await make("Boats");
+  await expect.poll(listWrites).toEqual([isMade, isChanged]);
+  // Somebody has found it meanwhile, and wants another one.
+  endPage();
+  await make("Ships");
+  await expect.poll(listWrites).toEqual([isMade, isChanged, isMade]);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import type { RefObject } from "preact";
-import { useContext, useLayoutEffect, useRef } from "preact/hooks";
+import { useContext, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { getCurrentAccountKey } from "../../storage/accounts.ts";
 import { unsentTexts } from "../../storage/unsentTexts.ts";
 import { attempt } from "../../util/attempt.ts";
@@ -21,7 +21,7 @@ const getFieldName = (field: Field) => (isBox(field) ? `${field.name} ${field.va
 
 const getKey = (name: string) => `texts ${attempt(getCurrentAccountKey)} ${name}`;
 const getSeenKey = (name: string) => `${getKey(name)} seen`;
-const getTryKey = (name: string) => `${getKey(name)} try`;
+const getTriesKey = (name: string) => `${getKey(name)} try`;
 
 /** "fields[0][name]" and "fields[1][name]" belong together: rows can change places. */
 const getGroup = (name: string) => name.split("[")[0] ?? "";
@@ -56,17 +56,6 @@ export const readKeptTexts = (name: string) => unsentTexts.getJSON(getKey(name),
 
 /** What had stood in that form before */
 export const readSeenTexts = (name: string) => unsentTexts.getJSON(getSeenKey(name), isRecord);
-
-/**
- * Keeps with the texts of an open form what it has to know of a try whose answer may get lost with the page: by that it finds
- * what the try has made. One that was closed meanwhile leaves nothing to the next.
- */
-export function keepTry(form: RefObject<HTMLFormElement>, name: string, tried: object): void {
-  if (form.current) unsentTexts.setJSON(getTryKey(name), tried);
-}
-
-export const readTry = <Try>(name: string, isTry: (value: unknown) => value is Try) =>
-  unsentTexts.getJSON(getTryKey(name), isTry);
 
 /** Another device may have written into a text that was being changed here: both are there then, to choose from. */
 function joinTexts(now: unknown, seen: unknown, kept: unknown): unknown {
@@ -118,9 +107,42 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
     return () => {
       end.abort();
       clearTimeout(timer);
-      for (const key of [getKey(name), getSeenKey(name), getTryKey(name)]) unsentTexts.del(key);
+      for (const key of [getKey(name), getSeenKey(name), getTriesKey(name)]) unsentTexts.del(key);
     };
   }, []);
 
   return form;
+}
+
+/** What has gone out and was not confirmed */
+export interface Tries {
+  titles: readonly string[];
+  /** What was there before, and so isn't theirs */
+  listedIDs: readonly string[];
+  /** Of a filter: its new keywords */
+  keywords?: readonly string[];
+}
+
+const isTries = (value: unknown): value is Tries =>
+  isRecord(value) && Array.isArray(value.titles) && Array.isArray(value.listedIDs);
+
+/**
+ * What the form of `useKeptTexts` has to know of tries whose answers got lost, also with the page: by that it finds what they
+ * have made.
+ */
+export function useTries(form: RefObject<HTMLFormElement>, name: string) {
+  const [kept] = useState(() => unsentTexts.getJSON(getTriesKey(name), isTries) ?? undefined);
+  const tries = useRef(kept);
+  return {
+    /** Whoever finds the form filled with what they have by now, and gives it another title, wants another thing. */
+    read(title: string): Tries | undefined {
+      if (tries.current === kept && !kept?.titles.includes(title)) tries.current = undefined;
+      return tries.current;
+    },
+    note(title: string, { titles, ...others }: Tries): void {
+      tries.current = { titles: [...titles, title], ...others };
+      // One that was closed meanwhile leaves nothing to the next.
+      if (form.current) unsentTexts.setJSON(getTriesKey(name), tries.current);
+    },
+  };
 }

@@ -11,8 +11,7 @@ import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { formatUnit } from "../../../core/kit/numbers.ts";
 import { EditFooter } from "../../../core/kit/sheets/EditFooter.tsx";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
-import { keepTry, readKeptTexts, readTry, useKeptTexts } from "../../../core/kit/sheets/useKeptTexts.ts";
-import { isRecord } from "../../../core/util/isRecord.ts";
+import { readKeptTexts, type Tries, useKeptTexts, useTries } from "../../../core/kit/sheets/useKeptTexts.ts";
 import { randomId } from "../../../core/util/randomId.ts";
 import { ExpiryText } from "./ExpiryText.tsx";
 import { createFilterRequest, type Filter, type KeywordRow } from "./filterRequest.ts";
@@ -58,18 +57,6 @@ function startRows(filter: Filter | undefined, name: string): KeywordRow[] {
   return [...rows, ...added.map(createRow)];
 }
 
-/** What has gone out and was not confirmed */
-interface Try {
-  title: string;
-  /** Its new keywords */
-  tried: string[];
-  /** The filters from before, which it can't have made */
-  listedIDs: string[];
-}
-
-const isTry = (value: unknown): value is Try =>
-  isRecord(value) && Array.isArray(value.tried) && Array.isArray(value.listedIDs);
-
 export interface FiltersAddEditProps {
   /** Absent for a new filter */
   filter?: Filter;
@@ -84,9 +71,9 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   const keptName = `filter ${filter?.id}`;
   const [rows, setRows] = useState<readonly KeywordRow[]>(() => startRows(filter, keptName));
   const form = useKeptTexts(keptName);
+  const tries = useTries(form, keptName);
   const [removedIds, setRemovedIds] = useState<readonly string[]>([]);
   const list = useRef<HTMLUListElement>(null);
-  const lastTry = useRef(readTry(keptName, isTry));
   const title = useRef<HTMLInputElement>(null);
   // Nothing else can be done with a new one first.
   useEffect(() => {
@@ -118,12 +105,11 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   }
 
   /** What the server holds: after changes made elsewhere, or after a try whose answer was lost. */
-  async function findPresent(): Promise<Filter | undefined> {
+  async function findPresent(before: Tries | undefined): Promise<Filter | undefined> {
     if (filter) return filters.$select(filter.id).fetch();
-    if (!lastTry.current) return undefined;
-    const { title, listedIDs } = lastTry.current;
+    if (!before) return undefined;
     const present: Filter[] = await filters.list();
-    return present.find((one) => one.title === title && !listedIDs.includes(one.id));
+    return present.find(({ id, title }) => before.titles.includes(title) && !before.listedIDs.includes(id));
   }
 
   async function handleSubmit(event: Event) {
@@ -137,10 +123,11 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     const trimmed = rows.map((row) => (row.wholeWord ? { ...row, keyword: row.keyword.trim() } : row));
     setState("loading");
     try {
-      const isFirst = !lastTry.current;
+      const isFirst = !tries.read(title);
       const saved = await writeForCertain(async () => {
-        const present = await findPresent();
-        const { tried, listedIDs } = lastTry.current ?? { tried: [], listedIDs: listed.map(({ id }) => id) };
+        const before = tries.read(title);
+        const present = await findPresent(before);
+        const tried = before?.keywords ?? [];
         const input = {
           title,
           context,
@@ -157,8 +144,8 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
         const request = createFilterRequest(input, seen, Date.now()) as mastodon.rest.v2.CreateFilterParams;
         const target = filter ?? present;
         const added = trimmed.filter(({ id }) => !id).map(({ keyword }) => keyword);
-        lastTry.current = { title, tried: [...tried, ...added], listedIDs };
-        keepTry(form, keptName, lastTry.current);
+        const { titles, listedIDs } = before ?? { titles: [], listedIDs: listed.map(({ id }) => id) };
+        tries.note(title, { titles, listedIDs, keywords: [...tried, ...added] });
         return target ? filters.$select(target.id).update(request) : filters.create(request);
       });
       onClose({ state: "success", filter: saved });
