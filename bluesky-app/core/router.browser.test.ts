@@ -112,6 +112,73 @@ afterEach(() => {
 });
 afterEach(() => window.history.replaceState(null, "", startAddress));
 
+describe("Back", () => {
+  const open = (layer: HTMLDialogElement, onCancel?: (event: Event) => void) => {
+    if (onCancel) layer.addEventListener("cancel", onCancel);
+    document.body.append(layer);
+    layer.showModal();
+    return layer;
+  };
+  const isHeld = () => vi.waitFor(() => expect(window.history.state.layers?.isAbove).toBe(true));
+  const back = async () => {
+    const isDone = new Promise((resolve) => window.addEventListener("popstate", resolve, { once: true }));
+    window.history.back();
+    await isDone;
+  };
+  afterEach(() => {
+    for (const layer of document.querySelectorAll("dialog")) layer.remove();
+  });
+
+  test("closes what lies over the page, the topmost first, and leaves the page only then", async () => {
+    await startAt("/page/before6");
+    await startAt("/page/a6");
+    const sheet = open(document.createElement("dialog"));
+    const question = open(document.createElement("dialog"));
+    await isHeld();
+    await back();
+    expect([sheet.open, question.open]).toEqual([true, false]);
+    await isHeld();
+    await back();
+    expect([sheet.open, visible(), since()]).toEqual([false, ["a6"], []]);
+    await stepBack();
+    expect(visible()).toEqual(["before6"]);
+  });
+
+  test("asks first where something could be lost", async () => {
+    await startAt("/page/a7");
+    const sheet = open(document.createElement("dialog"), (event) => event.preventDefault());
+    for (let attempt = 0; attempt < 3; attempt++) {
+      await isHeld();
+      await back();
+    }
+    expect([sheet.open, visible()]).toEqual([true, ["a7"]]);
+  });
+
+  test("takes one press also after layers that were closed in another way, and links in them", async () => {
+    await startAt("/page/before8");
+    await startAt("/page/a8");
+    for (let count = 0; count < 3; count++) {
+      const layer = open(document.createElement("dialog"));
+      await isHeld();
+      layer.close();
+    }
+    // Such as another search.
+    window.history.replaceState(window.history.state, "", "?q=tern");
+    const layer = open(document.createElement("dialog"));
+    await isHeld();
+    await back();
+    expect([layer.open, window.location.search]).toEqual([false, "?q=tern"]);
+    const linking = open(document.createElement("dialog"));
+    await isHeld();
+    linking.close();
+    await router.go("/page/linked8");
+    await stepBack();
+    expect(visible()).toEqual(["a8"]);
+    await stepBack();
+    expect(visible()).toEqual(["before8"]);
+  });
+});
+
 describe("coming back", () => {
   test("lands where the reader was; going there anew starts at the top", async () => {
     await startAt("/page/feed");

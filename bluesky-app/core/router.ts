@@ -1,4 +1,5 @@
 import { EventEmitter } from "./eventEmitter.ts";
+import { Layers } from "./router/layers.ts";
 import type { Layout } from "./router/layout.ts";
 import { matchPath, type RouteParams } from "./router/matching.ts";
 import { bindMiddleClickRedispatch, openInNewTab, shouldOpenInNewTab } from "./router/newTab.ts";
@@ -116,6 +117,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   #visiblePath: string | null = null;
   /** Where somebody who reads by keyboard left each page; the way back leads there. */
   readonly #leftFocus = new WeakMap<HTMLElement, HTMLElement>();
+  readonly #layers = new Layers();
   #newestFailure: Failure | null = null;
   #newestLoad = 0;
 
@@ -130,6 +132,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
       }
     });
     window.addEventListener("popstate", () => {
+      if (this.#layers.takeBack()) return;
       this.emit("navigate");
       const { page } = readEntry();
       const path =
@@ -228,7 +231,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     const entry = readEntry();
     const tab = describeTab();
     if (entry.page !== path || entry.tab !== tab)
-      window.history.replaceState({ ...entry, page: path, tab }, "");
+      window.history.replaceState({ ...window.history.state, page: path, tab }, "");
     window.dispatchEvent(new Event("page-transition"));
     this.#leaveCurrentPage();
     const cached = this.pages.get(path);
@@ -246,8 +249,9 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
       if (this.currentPage?.dataset.pageFailed !== undefined) await this.load(path);
       return;
     }
-    if (replace) window.history.replaceState(null, "", path);
-    else window.history.pushState({ previousRoute: window.location.pathname }, "", path);
+    const state = replace ? null : { previousRoute: window.location.pathname };
+    if (this.#layers.takeEntry() || replace) window.history.replaceState(state, "", path);
+    else window.history.pushState(state, "", path);
     this.emit("navigate");
     await this.load(path);
   }

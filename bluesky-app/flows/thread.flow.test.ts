@@ -32,6 +32,8 @@ test("two hundred replies: back from one of them stands where the reader was", a
   await page.keyboard.type("Not this one");
   await page.goBack();
   await page.getByRole("button", { name: "Discard" }).click();
+  await page.locator("post-composer").waitFor({ state: "detached" });
+  await page.goBack();
   await expect.poll(() => scrollY(page)).toBe(6000);
   await page.goForward();
   await mainPost(page).waitFor();
