@@ -129,6 +129,26 @@ test("the next visit asks for the posts while the client's code is on its way", 
   await newPost(page).waitFor();
 });
 
+test("what is being written is there again when a phone ends the browser at the server", async () => {
+  const { page } = await openApp("/login");
+  await signIn(page, network.account);
+  await newPost(page).click();
+  const field = page.locator("post-composer").getByRole("textbox");
+  await field.click();
+  await page.keyboard.type("Half a thought");
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain("Half a thought");
+  page.on("dialog", (question) => void question.accept());
+  await page.goto(`${APP_URL}/login?addAccount=1`);
+  // It opens the tab again, without the session storage.
+  await page.addInitScript(() => {
+    if (window.location.pathname === "/callback.html") sessionStorage.clear();
+  });
+  // Else the server knows who it is.
+  await page.context().clearCookies();
+  await signIn(page, network.account);
+  await expect.poll(() => field.innerText()).toBe("Half a thought");
+});
+
 test("after signing out the account is one click away, and Back from its server leaves it so", async () => {
   const { page } = await openApp("/login");
   await signIn(page, network.account);

@@ -36,9 +36,10 @@ export {
   TokenRefreshError,
 } from "./oauth/errors.ts";
 export {
-  hasInFlightRecord,
   IN_FLIGHT_MAX_AGE_MS,
   IN_FLIGHT_PREFIX,
+  type InFlightRecord,
+  readInFlightRecord,
   removeStaleInFlightData,
 } from "./oauth/inFlight.ts";
 export { Session } from "./oauth/session.ts";

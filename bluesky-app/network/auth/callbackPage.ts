@@ -1,9 +1,9 @@
 import { LOCAL_DEVELOPMENT_URL } from "../../core/config.ts";
 import { readEnv } from "../../core/env.ts";
 import { validateReturnToParam } from "../../core/navigation.ts";
-import { isDev, withTimeout } from "../../core/utils.ts";
+import { isDev, takeUpTab, withTimeout } from "../../core/utils.ts";
 import { type Auth, OAuthProvider } from "../auth.ts";
-import { hasInFlightRecord } from "../oauth.ts";
+import { type InFlightRecord, readInFlightRecord } from "../oauth.ts";
 import {
   isStorageFull,
   keepSignInFailure,
@@ -30,8 +30,8 @@ function parseState(state: string): SignInState | null {
 }
 
 /** Anybody can link to this page; the server's words are heard only about a sign-in that began here. */
-function hasBegunHere(signIn: SignInState | null): boolean {
-  return typeof signIn?.requestId === "string" && hasInFlightRecord(signIn.requestId);
+function findBeginning(signIn: SignInState | null): InFlightRecord | null {
+  return typeof signIn?.requestId === "string" ? readInFlightRecord(signIn.requestId) : null;
 }
 
 function linkToLoginWithError(message: string, returnTo: string | null): string {
@@ -55,11 +55,13 @@ export async function completeSignIn(auth: Auth): Promise<string> {
   const state = query.get("state");
   const signIn = state ? parseState(state) : null;
   const returnTo = validateReturnToParam(signIn?.returnTo) ?? null;
+  const beginning = findBeginning(signIn);
+  if (beginning) takeUpTab(beginning.tab);
 
   const error = query.get("error");
   if (error !== null) {
     const words = `Login failed: ${query.get("error_description") || error}`;
-    return linkToLoginWithError(hasBegunHere(signIn) ? words : SIGN_IN_FAILED_MESSAGE, returnTo);
+    return linkToLoginWithError(beginning ? words : SIGN_IN_FAILED_MESSAGE, returnTo);
   }
   if (!query.get("code") || !state || !query.get("iss")) return "/";
   if (signIn?.loopback === true && readEnv().environment === "development" && !isDev()) {

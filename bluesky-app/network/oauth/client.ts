@@ -1,4 +1,4 @@
-import { isValidDid, now, withTimeout } from "../../core/utils.ts";
+import { describeTab, isValidDid, now, withTimeout } from "../../core/utils.ts";
 import { HandleNotFoundError, type IdentityResolver } from "../atproto.ts";
 import {
   forgetAccount,
@@ -108,6 +108,7 @@ export class OauthClient {
       authServerMetadata,
       redirectUri: this.#redirectUri,
       scope,
+      tab: describeTab(),
       createdAt: Date.now(),
     });
     const { request_uri } = await new AuthServer(authServerMetadata, this.#dpopRequests).sendPAR({

@@ -15,6 +15,8 @@ export interface InFlightRecord {
   redirectUri: string;
   /** What the sign-in asked for. */
   scope?: string;
+  /** The tab that it began in: a phone may end the browser meanwhile. */
+  tab?: string;
   createdAt: number;
 }
 
@@ -25,10 +27,6 @@ export function saveInFlightRecord(requestId: string, record: InFlightRecord): v
 export function readInFlightRecord(requestId: string): InFlightRecord | null {
   const stored = localStorage.getItem(IN_FLIGHT_PREFIX + requestId);
   return stored ? JSON.parse(stored) : null;
-}
-
-export function hasInFlightRecord(requestId: string): boolean {
-  return localStorage.getItem(IN_FLIGHT_PREFIX + requestId) !== null;
 }
 
 export function removeInFlightRecord(requestId: string): void {

@@ -41,12 +41,12 @@ export function keepTabApart(did: string, isSignedIn: () => boolean): void {
 
 /**
  * Belongs at the very start of a page. Android ends whole browsers in the background: they open their tabs again with the
- * history, but without the session storage.
+ * history, but without the session storage. `description` is what `describeTab` gave there.
  */
-export function takeUpTab(): void {
+export function takeUpTab(description: string | undefined = window.history.state?.tab): void {
   if (sessionStorage.getItem(NAME_KEY) !== null) return;
   try {
-    const [name, did] = String(window.history.state?.tab ?? "").split(" ");
+    const [name, did] = String(description ?? "").split(" ");
     sessionStorage.setItem(NAME_KEY, name || createName());
     if (did) sessionStorage.setItem(CURRENT_DID_KEY, did);
     for (const key of Object.keys(localStorage)) {
