@@ -62,24 +62,27 @@ export class KVIndexedDB {
     });
   }
 
-  async #begin(mode: IDBTransactionMode): Promise<IDBTransaction> {
-    return (await this.#open()).transaction(this.#storeName, mode);
+  /** The time limit holds for each try: a page may have been left for an hour in between. */
+  #transact<Result>(
+    mode: IDBTransactionMode,
+    work: (transaction: IDBTransaction) => Promise<Result>,
+  ): Promise<Result> {
+    const begin = async () => (await this.#open()).transaction(this.#storeName, mode);
+    return transact(begin, (transaction) => withTimeout(() => work(transaction), REQUEST_PATIENCE_MS));
   }
 
-  async #read<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
-    await this.#open();
+  #read<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
     const readStore = (transaction: IDBTransaction) =>
       new Promise<Result>((resolve, reject) => {
         const request = run(transaction.objectStore(this.#storeName));
         request.onsuccess = () => resolve(request.result);
         request.onerror = () => reject(request.error);
       });
-    return withTimeout(() => transact(() => this.#begin("readonly"), readStore), REQUEST_PATIENCE_MS);
+    return this.#transact("readonly", readStore);
   }
 
   /** A full disk aborts the commit after the request has succeeded, so only the transaction's end counts. */
-  async #write<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
-    await this.#open();
+  #write<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
     const writeStore = (transaction: IDBTransaction) =>
       new Promise<Result>((resolve, reject) => {
         const request = run(transaction.objectStore(this.#storeName));
@@ -88,6 +91,6 @@ export class KVIndexedDB {
         transaction.onabort = fail;
         transaction.onerror = fail;
       });
-    return withTimeout(() => transact(() => this.#begin("readwrite"), writeStore), REQUEST_PATIENCE_MS);
+    return this.#transact("readwrite", writeStore);
   }
 }

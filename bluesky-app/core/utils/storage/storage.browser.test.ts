@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ImageLoader, KVIndexedDB, keepUnsentFile, readFileAsDataUrl, readUnsentFile } from "../../utils.ts";
 
 const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
@@ -44,7 +44,9 @@ test("a database that the platform has closed is opened again", async () => {
   openings.mockRestore();
 });
 
-test("a page that is left has no transaction open, and writes again when its user comes back", async () => {
+test("a page that is left has no transaction open, and writes again when its user comes back, however late", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   const store = new KVIndexedDB("test-left", "blobs");
   const { put } = IDBObjectStore.prototype;
   const left = new Promise<IDBTransaction>((resolve) => {
@@ -61,6 +63,7 @@ test("a page that is left has no transaction open, and writes again when its use
   const writing = store.put("a", 1);
   const transaction = await left;
   expect(() => transaction.abort()).toThrow("finished");
+  vi.advanceTimersByTime(3_600_000);
   window.dispatchEvent(new Event("pageshow"));
   expect(await writing).toBe("a");
   expect(await store.get("a")).toBe(1);
