@@ -10,13 +10,11 @@ import {
   afterLockedWork,
   hapticsImpactLight,
   isNative,
-  isPageHeld,
   keepUnsentFor,
   loadedLater,
   loadModule,
   loadOrTell,
   setPressFailureNotice,
-  withModule,
 } from "./core/utils.ts";
 import { DataLayer } from "./dataLayer/dataLayer.ts";
 import { HiddenFeedItemsStore } from "./dataLayer/hiddenFeedItemsStore.ts";
@@ -32,11 +30,13 @@ import { InteractionHandlers } from "./interactionHandlers/interactionHandlers.t
 import { Api, askUntilAnswered } from "./network/api.ts";
 import { getAppViewConfig, handleAppViewResetQueryParam } from "./network/appViewConfig.ts";
 import { IdentityResolver } from "./network/atproto.ts";
+import { skipQuestion } from "./network/auth/leavePage.ts";
 import { type Auth, type AuthSession, createAuth } from "./network/auth.ts";
 import { Constellation } from "./network/constellation.ts";
 import { NotificationServiceManager } from "./notifications/notificationServiceManager.ts";
 import { PluginService } from "./plugins/pluginService.ts";
 import { registerRoutes } from "./routes.ts";
+import { followLaterPages } from "./startup/followLaterPages.ts";
 import { keepTypedFields } from "./startup/keepTypedFields.ts";
 import { interceptLinks } from "./startup/linkInterception.ts";
 import { dispatchNativeRefreshEnded } from "./startup/nativeRefresh.ts";
@@ -308,21 +308,6 @@ async function getFirstScreen(router: Router): Promise<void> {
   await Promise.resolve(router.match("/").viewGetter()).catch(() => {});
 }
 
-/** The host's shell doesn't ask as a browser does, and what was written may stand on a page left long ago. */
-function askToReload(reload: () => void): Promise<void> {
-  return withModule(
-    () => import("./ui/modals/confirmModal.ts"),
-    async ({ confirmModal }) => {
-      const isSure = await confirmModal("What you have written and not sent yet will be lost.", {
-        title: "Reload?",
-        confirmButtonText: "Reload",
-        confirmButtonStyle: "danger",
-      });
-      if (isSure) reload();
-    },
-  );
-}
-
 /** Signs the user in again, and shows the first screen. */
 export async function main(): Promise<void> {
   setPressFailureNotice(() =>
@@ -336,6 +321,7 @@ export async function main(): Promise<void> {
   interceptLinks(router);
   ignoreStrayClicks();
   keepTypedFields();
+  followLaterPages();
   const root = document.getElementById("app-root");
   if (!root) throw new Error("The page has no element for the client");
   await waitForFirstFeed(context.dataLayer);
@@ -355,11 +341,8 @@ export async function main(): Promise<void> {
   document.addEventListener("touchstart", () => {}, { passive: true });
   window.addEventListener("native-reload", () => {
     hapticsImpactLight();
-    const reload = () => afterLockedWork(() => window.location.reload());
-    if (isPageHeld()) {
-      dispatchNativeRefreshEnded();
-      void askToReload(reload);
-    } else reload();
+    skipQuestion();
+    afterLockedWork(() => window.location.reload());
   });
   dispatchNativeRefreshEnded();
   void globalThis.allModules?.then(() =>

@@ -261,8 +261,12 @@ test("going back, or loading the page anew, asks before it takes what is written
   await page.getByRole("link", { name: "Feeds", exact: true }).first().click();
   await startWriting(page);
   await page.keyboard.type("Not yet");
+  const keepEditing = () => page.getByRole("button", { name: "Keep editing" }).click();
   await page.goBack();
-  await page.getByRole("button", { name: "Keep editing" }).click();
+  await keepEditing();
+  expect(page.url()).toMatch(/feeds$/);
+  await page.evaluate(() => window.history.go(-2));
+  await keepEditing();
   // The page that has come behind it is held still like the one before.
   await expect.poll(() => page.evaluate(() => document.body.style.position)).toBe("fixed");
   const asked = page.waitForEvent("dialog");
@@ -270,9 +274,11 @@ test("going back, or loading the page anew, asks before it takes what is written
   const dialog = await asked;
   expect(dialog.type()).toBe("beforeunload");
   await dialog.dismiss();
-  // So does the client where it runs in the host's shell.
+  // The host's shell asks for that itself, and what is written comes back.
+  const reloaded = page.waitForEvent("load");
   await page.evaluate(() => window.dispatchEvent(new Event("native-reload")));
-  await page.getByRole("dialog", { name: "Reload?" }).getByRole("button", { name: "Cancel" }).click();
+  await reloaded;
+  await expect.poll(() => field(page).innerText()).toBe("Not yet");
   await page.route("**/com.atproto.repo.applyWrites", (route) => route.abort());
   await page.keyboard.type(" done");
   await composer(page).getByRole("button", { name: "Post", exact: true }).click();

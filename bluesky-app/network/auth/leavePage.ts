@@ -16,15 +16,14 @@ globalThis.window?.addEventListener("beforeunload", (event) => {
   if (!isAskingWanted) event.stopImmediatePropagation();
 });
 
-/** The same without the browser's question, for a page of which all that is unsent comes back. */
-export function leaveUnasked(url: string): Promise<never> {
+/** For a page of which all that is unsent comes back: the browser doesn't ask when it is left next. */
+export function skipQuestion(): void {
   isAskingWanted = false;
   // "Back" can bring this very page again.
   const onReturn = () => {
     isAskingWanted = true;
   };
   window.addEventListener("pageshow", onReturn, { once: true });
-  return leaveTo(url);
 }
 
 /** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */

@@ -1,7 +1,7 @@
 import { linkToLogin } from "../../core/navigation.ts";
 import { isOneWindow } from "../../core/utils.ts";
 import { SignedOutError } from "../../network/api.ts";
-import { leaveUnasked } from "../../network/auth/leavePage.ts";
+import { leaveTo, skipQuestion } from "../../network/auth/leavePage.ts";
 import { confirmModal } from "./confirmModal.ts";
 
 async function ask(): Promise<void> {
@@ -9,7 +9,9 @@ async function ask(): Promise<void> {
     title: "You have been signed out",
     confirmButtonText: "Sign in",
   });
-  if (isWanted) await leaveUnasked(linkToLogin());
+  if (!isWanted) return;
+  skipQuestion();
+  await leaveTo(linkToLogin());
 }
 
 /**

@@ -1,4 +1,5 @@
 import { isOneWindow } from "../device.ts";
+import { wait } from "../waiting/waiting.ts";
 import { KVIndexedDB } from "./kvIndexedDB.ts";
 import { putFile, type StoredFile, toFile } from "./storedFile.ts";
 import { copyTab, dropCopiesOf, getUnsentPrefix, keepTabApart, MAX_COPY_AGE_MS } from "./tabCopy.ts";
@@ -42,6 +43,14 @@ export function readUnsent<Value>(name: UnsentName): Value | null {
   }
 }
 
+/** All that the account has kept so; empty when there is nothing. */
+export const listUnsent = (): string =>
+  Object.entries(getStorage())
+    .filter(([key]) => key.startsWith(getUnsentPrefix(owner)))
+    .join();
+
+/** A database that doesn't answer must not hold up whoever signs out. */
+const FORGETTING_PATIENCE_MS = 3000;
 const FILES = "unsent-file/";
 const files = new KVIndexedDB("tavrel-unsent-files", "files");
 const getFolder = (did: string) => `${FILES}${did}/`;
@@ -80,5 +89,5 @@ export async function forgetUnsentOf(did: string): Promise<void> {
   for (const storage of [localStorage, sessionStorage])
     for (const key of Object.keys(storage)) if (key.startsWith(getUnsentPrefix(did))) storage.removeItem(key);
   dropCopiesOf(did);
-  await dropFiles(getFolder(did), `${getFolder(did)}\uffff`);
+  await Promise.race([dropFiles(getFolder(did), `${getFolder(did)}\uffff`), wait(FORGETTING_PATIENCE_MS)]);
 }
