@@ -8,6 +8,7 @@ import { HashRouter } from "./core/kit/links/router.tsx";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { applyAppearance } from "./core/start/appearance.ts";
 import { holdLateStyles } from "./core/start/holdLateStyles.ts";
+import { keepEffectsRunning } from "./core/start/keepEffectsRunning.ts";
 import { keepTypedFields } from "./core/start/keepTypedFields.ts";
 import { reflectSettings } from "./core/start/reflectSettings.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
@@ -31,6 +32,7 @@ function openBeside(event: MouseEvent): void {
 }
 
 async function start(root: HTMLElement): Promise<void> {
+  keepEffectsRunning();
   holdLateStyles();
   keepTypedFields();
   resumePictures();

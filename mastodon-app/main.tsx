@@ -16,6 +16,7 @@ import { AppShell } from "./core/start/AppShell.tsx";
 import { holdEarlyKeys } from "./core/start/earlyKeys.ts";
 import { holdLateStyles } from "./core/start/holdLateStyles.ts";
 import { startHousekeeping } from "./core/start/housekeeping.ts";
+import { keepEffectsRunning } from "./core/start/keepEffectsRunning.ts";
 import { keepTypedFields } from "./core/start/keepTypedFields.ts";
 import { readLatinKeys } from "./core/start/latinKeys.ts";
 import { readReturn } from "./core/start/openSession.ts";
@@ -173,6 +174,7 @@ async function start(root: HTMLElement): Promise<void> {
   registerWorker();
 }
 
+keepEffectsRunning();
 holdLateStyles();
 keepTypedFields();
 resumePictures();
