@@ -1,4 +1,5 @@
 import { useEffect } from "preact/hooks";
+import { GuardedRow } from "../kit/GuardedRow.tsx";
 import { focusDeck } from "../kit/sheets/focusDeck.ts";
 import { BackgroundService } from "../notifications/BackgroundService.tsx";
 import { releaseEarlyKeys } from "../start/earlyKeys.ts";
@@ -16,16 +17,21 @@ export function Surroundings() {
   const isLoggedIn = useLoggedIn();
   const RoutedNotificationHandler = getScreen("RoutedNotificationHandler");
   useEffect(releaseEarlyKeys, []);
+  const parts = [
+    isLoggedIn && <ComposeButton />,
+    isLoggedIn && <Shortcuts />,
+    <Modals />,
+    isLoggedIn && RoutedNotificationHandler && <RoutedNotificationHandler />,
+    <BackgroundService />,
+    isLoggedIn && <GKeyShortcuts />,
+    <SearchCommand onClose={focusDeck} />,
+    <KeyboardShortcutsHelp />,
+  ];
   return (
     <>
-      {isLoggedIn && <ComposeButton />}
-      {isLoggedIn && <Shortcuts />}
-      <Modals />
-      {isLoggedIn && RoutedNotificationHandler && <RoutedNotificationHandler />}
-      <BackgroundService />
-      {isLoggedIn && <GKeyShortcuts />}
-      <SearchCommand onClose={focusDeck} />
-      <KeyboardShortcutsHelp />
+      {parts.map((part, place) => (
+        <GuardedRow key={place}>{() => part}</GuardedRow>
+      ))}
     </>
   );
 }

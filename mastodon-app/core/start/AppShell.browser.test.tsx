@@ -1,5 +1,5 @@
 import "../../styles/base.css";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { stubServer } from "../api/testServer.ts";
 import { clearPage, draw, find } from "../kit/testPage.tsx";
@@ -28,6 +28,7 @@ afterEach(() => {
   hideAllModals();
   clearPage();
   location.hash = "#/";
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
 
@@ -41,6 +42,20 @@ it("keeps what is being written while an address is looked up", async () => {
   location.hash = "#/https://b.example/@ann/1";
   await expect.poll(() => document.querySelector("#looked-up")).not.toBeNull();
   expect(find<HTMLTextAreaElement>("textarea").value).toBe("half a thought");
+});
+
+it("a part that can't be drawn beside the pages costs nobody the others", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  provideScreens({
+    RoutedNotificationHandler() {
+      throw new Error("No such notification");
+    },
+  });
+  onTestFinished(() => provideScreens({ RoutedNotificationHandler: undefined }));
+  draw(<AppShell />);
+  await expect.poll(() => document.querySelector("#compose-button")).not.toBeNull();
+  await userEvent.keyboard("c");
+  await expect.element(page.getByLabelText("Text")).toBeVisible();
 });
 
 it("gives the keyboard to a page that comes late", async () => {
