@@ -113,13 +113,17 @@ test("a second device gets the key from the first, and an export brings back wha
   await second.getByRole("log").getByText("Keep this one.").waitFor();
 });
 
-test("half a message and what it answers are there again after the phone has ended the browser, in their tab only", async () => {
+test("half a message, its files and what it answers are there again after the phone has ended the browser, in their tab only", async () => {
   const page = await setUp(createNewcomer(), getRelay());
   await writeFirst(page, getPerson("edda").npub, "The ladder is back.");
   await page.getByRole("log").getByText("The ladder is back.").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Reply" }).click();
   const findField = (tab: Page) => tab.getByRole("textbox", { name: "Type a message..." });
   await findField(page).pressSequentially("And the rope");
+  const file = { name: "rope.txt", mimeType: "text/plain", buffer: Buffer.from("12 m") };
+  await page.locator(".dm-composer input[type=file]").setInputFiles(file);
+  const findFile = (tab: Page) => tab.getByLabel("Remove rope.txt");
+  await findFile(page).waitFor();
 
   const other = await page.context().newPage();
   await other.goto(page.url());
@@ -127,11 +131,13 @@ test("half a message and what it answers are there again after the phone has end
   await openAgain(page);
   await expect.poll(() => findField(page).textContent()).toBe("And the rope");
   await page.locator(".dm-composer-reply").getByText("The ladder is back.").waitFor();
-  expect(await findField(other).textContent()).toBe("");
+  await findFile(page).waitFor();
+  expect([await findField(other).textContent(), await findFile(other).count()]).toEqual(["", 0]);
 
-  await findField(page).press("Enter");
+  await page.getByRole("button", { name: "Send", exact: true }).click();
   await page.getByRole("log").getByText("And the rope").waitFor();
+  await page.getByRole("log").getByText("TXT").waitFor();
   await openAgain(page);
   await page.getByRole("log").getByText("And the rope").waitFor();
-  expect(await findField(page).textContent()).toBe("");
+  expect([await findField(page).textContent(), await findFile(page).count()]).toEqual(["", 0]);
 });

@@ -80,7 +80,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   const [editableMode] = useState(findEditableMode);
   /** Every custom emoji that was inserted since the last sending, by shortcode. */
   const insertedEmojis = useRef(new Map<string, EmojiInfo>());
-  const attached = useAttachments(`${accountPubkey} ${recipientPubkey}`);
+  const attached = useAttachments(accountPubkey, recipientPubkey);
   const { attachments, setAttachments, attach, remove } = attached;
   const isActive = usePageActive();
 

@@ -4,11 +4,14 @@ import { toastUploadError } from "../../compose/uploads/toastUploadError.ts";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { MAKER_BLOSSOM_SERVER_URL } from "../../services/constants/urls.ts";
+import { unsentFiles } from "../../services/database/unsentFiles.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
+import { watchLeaving } from "../../services/util/leftPage.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { encryptFile } from "../content/fileCipher.ts";
 import { getFileType } from "../content/getFileEnding.ts";
+import { keepFiles, readKeptFiles } from "./keptFiles.ts";
 import { probeMediaInfo } from "./probeMediaInfo.ts";
 
 /** What a file message says of an uploaded file. */
@@ -56,20 +59,30 @@ async function upload(
 const MAX_PHONE_FILE_MB = 200;
 const isTooLarge = ({ size }: File) => isMobileDevice() && size > MAX_PHONE_FILE_MB * 1024 * 1024;
 
-let lastId = 0;
+const createAttachment = (id: string, file: File): DmAttachment => ({
+  id,
+  file,
+  previewUrl: URL.createObjectURL(file),
+  mimeType: getFileType(file),
+  progress: 0,
+  cancel: () => {},
+});
 
 /** Files that wait for their writer to come back, by conversation. */
 const leftBehind = new Map<string, DmAttachment[]>();
 
 /**
  * The files of a message that is being written. Each is encrypted and uploaded as soon as it is chosen. They outlive the
- * page, as the text does.
+ * page and the browser, as the text does.
  */
-export function useAttachments(conversation: string) {
+export function useAttachments(writer: string, peer: string) {
+  const conversation = `${writer} ${peer}`;
   const [attachments, setAttachments] = useState<DmAttachment[]>([]);
   const getAttachments = useLatest(attachments);
   const isShown = useIsShown();
   const queue = useRef<Promise<void>>(Promise.resolve());
+  /** Whether those of an earlier page are among them. */
+  const isComplete = useRef(false);
 
   const change = useCallback(
     (id: string, part: Partial<DmAttachment>) =>
@@ -87,18 +100,22 @@ export function useAttachments(conversation: string) {
 
   /** One after another, so that a slow line finishes the first early. */
   const start = useCallback(
-    (entries: readonly DmAttachment[]) => {
+    function start(entries: readonly Pick<DmAttachment, "id" | "file">[]): void {
       for (const { id, file } of entries) {
         const controller = new AbortController();
         const { signal } = controller;
         change(id, { progress: 0, cancel: () => controller.abort() });
         queue.current = queue.current.then(async () => {
           if (signal.aborted) return;
+          const isDueToLeaving = watchLeaving();
           try {
             const uploaded = await upload(file, signal, (progress) => change(id, { progress }));
             change(id, { uploaded, progress: 100 });
           } catch (error) {
+            const wasLeft = !signal.aborted && (await isDueToLeaving());
             if (signal.aborted) return;
+            // Whoever loads the page again, or comes back to it, still has the file.
+            if (wasLeft) return start([{ id, file }]);
             console.error("Error uploading file", error);
             toastUploadError(error);
             remove(id);
@@ -110,23 +127,40 @@ export function useAttachments(conversation: string) {
   );
 
   useEffect(() => {
-    const found = leftBehind.get(conversation);
-    if (found) {
-      leftBehind.delete(conversation);
-      setAttachments(found);
+    let isWanted = true;
+    function takeUp(found: DmAttachment[]): void {
+      setAttachments((all) => [...found, ...all]);
       // The page is drawn first. By then some may have been taken out.
       runWhenIdle(() => {
-        const isWanted = ({ id }: DmAttachment) => getAttachments().some((entry) => entry.id === id);
-        if (isShown()) start(found.filter((entry) => !entry.uploaded && isWanted(entry)));
+        const isThere = ({ id }: DmAttachment) => getAttachments().some((entry) => entry.id === id);
+        if (isShown()) start(found.filter((entry) => !entry.uploaded && isThere(entry)));
       });
     }
+    async function takeUpKept(knownIds: string[]): Promise<void> {
+      const files = await readKeptFiles(conversation, knownIds);
+      if (!isWanted) return;
+      isComplete.current = true;
+      takeUp(files.map(([id, file]) => createAttachment(id, file)));
+    }
+    const left = leftBehind.get(conversation) ?? [];
+    leftBehind.delete(conversation);
+    takeUp(left);
+    takeUpKept(left.map(({ id }) => id)).catch((error: unknown) =>
+      console.warn("[storage] files of an unsent message could not be read:", error),
+    );
     return () => {
+      isWanted = false;
+      isComplete.current = false;
       const left = getAttachments();
       for (const { cancel } of left) cancel();
       // What could not be sent may have come back meanwhile.
       if (left.length > 0) leftBehind.set(conversation, [...(leftBehind.get(conversation) ?? []), ...left]);
     };
   }, [conversation, start, getAttachments, isShown]);
+
+  useEffect(() => {
+    if (isComplete.current) keepFiles(conversation, attachments);
+  }, [conversation, attachments]);
 
   return {
     attachments,
@@ -137,14 +171,7 @@ export function useAttachments(conversation: string) {
       if (accepted.length < files.length) {
         toastUploadError(lookupMessage("Files must be {{size}} MB or smaller", { size: MAX_PHONE_FILE_MB }));
       }
-      const added = accepted.map((file) => ({
-        id: `attachment-${++lastId}`,
-        file,
-        previewUrl: URL.createObjectURL(file),
-        mimeType: getFileType(file),
-        progress: 0,
-        cancel: () => {},
-      }));
+      const added = accepted.map((file) => createAttachment(unsentFiles.createId(writer), file));
       setAttachments((all) => [...all, ...added]);
       start(added);
     },
