@@ -12,6 +12,7 @@ import { isReplyNoteEvent } from "../../services/events/references.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
 import { clientService, openingFeed } from "../../services/singletons.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
+import { announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { listenMinutes } from "../../services/util/minutes.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -191,6 +192,7 @@ function PerhapsNobody({ onRetry }: { onRetry: () => void }) {
 function FollowingWelcome() {
   const t = useMessages();
   const { navigate } = usePrimaryPage();
+  useEffect(announceFirstNotes, []);
   return (
     <div className="welcome">
       <Users className="welcome-icon" aria-hidden />

@@ -1,6 +1,8 @@
 import { Radio } from "lucide-react";
+import { useEffect } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import "./Welcome.css";
@@ -10,6 +12,8 @@ export function HomeWelcome() {
   const t = useMessages();
   const { navigate } = usePrimaryPage();
   const { checkLogin } = useNostr();
+  // No notes will come: what is read meanwhile is time to fetch what the buttons lead to.
+  useEffect(announceFirstNotes, []);
   return (
     <div className="welcome">
       <h2>

@@ -16,6 +16,9 @@ const REFRESH_TIME_LIMIT_MS = 3000;
 /** So long a stored copy that was found on a relay counts as the newest one, unless a relay has a newer one. */
 const RECENT_MS = 24 * 60 * 60_000;
 
+/** So long after a change the next one waits for no slow relay again: people follow several others in a row. */
+const IN_A_ROW_MS = 60_000;
+
 export interface OwnEventChange<T> extends ReplaceableKey {
   /** Milliseconds in which the slowest relay can tell of a newer version than the stored one. */
   patienceMs?: number;
@@ -52,6 +55,11 @@ interface OwnEventChangeDeps
 
 export function createOwnEventChanges(deps: OwnEventChangeDeps) {
   const { askRelaysOfAuthor, fetchRelayList, fetchReplaceableEventsFromBigRelays, database } = deps;
+  /** When this page has last written an event, by its coordinate. */
+  const savedAtMs = new Map<string, number>();
+
+  const isInARow = (key: ReplaceableKey) =>
+    Math.abs(Date.now() - (savedAtMs.get(toCoordinate(key)) ?? 0)) < IN_A_ROW_MS;
 
   async function isOld({ pubkey, kind, d }: ReplaceableKey): Promise<boolean> {
     return ((await database.getReplaceableEventAge(pubkey, kind, d)) ?? 0) > RECENT_MS;
@@ -141,7 +149,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
       return runInTurn(`change ${key.pubkey} ${key.kind}`, async () => {
         await refreshRelayList(key.pubkey);
         const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
-        const finding = stored ? refresh(key, stored, patienceMs) : find(key);
+        const finding = stored ? refresh(key, stored, isInARow(key) ? 0 : patienceMs) : find(key);
         const { event, isSure } = replacesAll
           ? { event: stored ?? null, ...(await finding.catch(ignoreNoAnswer)), isSure: true }
           : await finding;
@@ -150,7 +158,10 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
         if (!draft) return undefined;
         if (!isSure && (event || !confirmsFirst)) await confirmLoss(key.kind);
         // Relays drop a version that is not newer than theirs, and another device's clock may run ahead.
-        return save({ ...draft, created_at: Math.max(draft.created_at, event ? event.created_at + 1 : 0) });
+        const created_at = Math.max(draft.created_at, event ? event.created_at + 1 : 0);
+        const saved = await save({ ...draft, created_at });
+        savedAtMs.set(toCoordinate(key), Date.now());
+        return saved;
       });
     },
   };

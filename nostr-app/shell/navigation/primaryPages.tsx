@@ -1,6 +1,7 @@
 import { createRef, type ReactElement, type RefObject } from "react";
 import { NoteListPage } from "../../feeds/home/NoteListPage.tsx";
-import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
+import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
+import { lazyPage, preparablePage } from "../../ui/navigation/lazyPage.tsx";
 import type { PageHandle, PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 
 const FollowingPage = lazyPage(
@@ -15,9 +16,11 @@ const ProfilePage = lazyPage(
   async () => (await import("../../pages/profile/ProfilePage.tsx")).PrimaryProfilePage,
 );
 const RelayPage = lazyPage(async () => (await import("../../pages/relay/RelayPage.tsx")).PrimaryRelayPage);
-const SearchPage = lazyPage(
+const { Page: SearchPage, prepare: prepareSearchPage } = preparablePage(
   async () => (await import("../../pages/search/PrimarySearchPage.tsx")).PrimarySearchPage,
 );
+// Whoever has no feed yet is sent there first.
+runAfterFirstNotes(prepareSearchPage);
 const BookmarkPage = lazyPage(
   async () => (await import("../../pages/lists/BookmarkPage.tsx")).PrimaryBookmarkPage,
 );

@@ -366,6 +366,27 @@ describe("changing an own list", () => {
     ]);
   });
 
+  test("waits only once for a silent relay when several changes follow each other", async () => {
+    const list = createFakeEvent({ ...key, created_at: 1, tags: [["e", "1"]] });
+    const { last, changeOwnEvent } = setUp(relayList, list);
+    for (const [id, waitMs] of [
+      ["2", 3000],
+      ["3", 0],
+    ] as const) {
+      const change = changeOwnEvent(bookmark(id));
+      await settle();
+      expect(await peek(change)).toBe("pending");
+      // Another device may have changed it, too.
+      last().send({ ...list, id: `newer ${id}`, created_at: Number(id), tags: [["e", `before ${id}`]] });
+      last().answer("wss://alice.example/");
+      await vi.advanceTimersByTimeAsync(waitMs);
+      expect(await peek(change)).toEqual([
+        ["e", `before ${id}`],
+        ["e", id],
+      ]);
+    }
+  });
+
   test.each([
     ["a relay that would have it says that there is none", "wss://alice.example/", [["e", "1"]]],
     ["only other relays have answered", DEFAULTS[0], { message: "No relay answered" }],
