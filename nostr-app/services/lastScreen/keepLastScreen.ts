@@ -8,8 +8,8 @@ type Owner = Pick<LastScreen, "pubkey" | "muteListId">;
 const MOMENTARY =
   "[hidden], [data-radix-popper-content-wrapper], .loading-bar, .new-notes, .translate-button, .layout-audio, .bottom-bar-audio";
 const PLAYERS = "video, audio, iframe, canvas";
-/** Characters. Drawn avatars are short; what is longer would fill the device's small store. */
-const LONGEST_PICTURE_ADDRESS = 4000;
+/** Characters. Those of drawn avatars have 4,200; what is longer would fill the device's small store. */
+const LONGEST_PICTURE_ADDRESS = 5000;
 
 const storage = findBrowserStorage();
 
@@ -77,7 +77,10 @@ function copyLayout(layout: Element): DocumentFragment {
     element.style.visibility = "hidden";
   }
   for (const picture of copy.querySelectorAll("img")) {
-    if (picture.src.length > LONGEST_PICTURE_ADDRESS) picture.removeAttribute("src");
+    if (picture.src.length <= LONGEST_PICTURE_ADDRESS) continue;
+    picture.removeAttribute("src");
+    // Browsers draw a broken picture there.
+    picture.style.visibility = "hidden";
   }
   return copy;
 }
