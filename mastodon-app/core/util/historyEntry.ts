@@ -11,9 +11,12 @@ export const ENTRY_EVENTS = ["popstate", "hashchange", "pushState", "replaceStat
 export const noteInEntry = (notes: object) =>
   attempt(() => History.prototype.replaceState.call(history, { ...history.state, ...notes }, ""));
 
-/** Names the shown entry of the tab's history. Safari before 26.2 doesn't name them: there the name lies in its state. */
+/**
+ * Names the shown entry of the tab's history. Safari before 26.2 doesn't name them: there the name lies in its state, and so
+ * it does where two entries stand for one.
+ */
 export function getEntryKey(): string {
-  const known: unknown = globalThis.navigation?.currentEntry?.key ?? history.state?.entry;
+  const known: unknown = history.state?.entry ?? globalThis.navigation?.currentEntry?.key;
   if (typeof known === "string") return known;
   const key = randomId();
   noteInEntry({ entry: key });

@@ -43,7 +43,10 @@ function usePlace(deck: RefObject<HTMLElement>, selector: string, entries: unkno
 /** Whether Back leads to another post */
 function isAfterPost(): boolean {
   const { navigation } = globalThis;
-  const before = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1];
+  const { currentEntry } = navigation ?? {};
+  const before = navigation
+    ?.entries()
+    .findLast(({ index, url }) => index < (currentEntry?.index ?? 0) && url !== currentEntry?.url);
   return /\/s\//i.test(before?.url ?? states.prevLocation?.pathname ?? "");
 }
 

@@ -1,5 +1,6 @@
 import { createContext } from "preact";
 import { useContext, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { holdBackEntry } from "./holdBackEntry.ts";
 
 /** Whether what is drawn here lies in a minimised sheet, which takes part in nothing until it is restored. */
 export const RestingContext = createContext(false);
@@ -33,15 +34,20 @@ function holdBack(event: NavigateEvent): void {
   setTimeout(answerNewest);
 }
 
+const holdEntry = holdBackEntry({ isOpen: () => asked.size > 0, close: answerNewest });
+
 /**
  * One watcher serves the whole client, because those made without a press in between share their request. It is spent after
  * each request and made anew.
  */
 function keepWatching(): void {
+  if (!("CloseWatcher" in window)) {
+    holdEntry();
+    return;
+  }
   const { navigation } = globalThis;
   if (asked.size > 0) navigation?.addEventListener("navigate", holdBack);
   else navigation?.removeEventListener("navigate", holdBack);
-  if (!("CloseWatcher" in window)) return;
   if (asked.size === 0) {
     watcher?.destroy();
     watcher = undefined;
@@ -61,7 +67,7 @@ function keepWatching(): void {
 
 /**
  * Answers the platform's request to close what is on top: Escape, or the back gesture. The newest component that is not in a
- * minimised sheet gets it. Does nothing where the platform knows no such requests.
+ * minimised sheet gets it. Where the platform knows no such requests, Back alone asks.
  */
 export function useCloseWatcher(callback: () => void): void {
   useCloseRequests(callback, useContext(RestingContext));

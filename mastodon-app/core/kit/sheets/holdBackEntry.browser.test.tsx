@@ -1,0 +1,94 @@
+import { useState } from "preact/hooks";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { navigate, useLocation } from "../links/router.tsx";
+import { clearPage, draw } from "../testPage.tsx";
+import { CloseRequests } from "./useCloseWatcher.ts";
+
+const known = Object.getOwnPropertyDescriptor(window, "CloseWatcher");
+let open = (_: string[]) => {};
+let isStubborn = false;
+
+/** Shows its address, and names of what lies over it. */
+function Page() {
+  const { pathname, search } = useLocation();
+  const [layers, setLayers] = useState<string[]>([]);
+  open = setLayers;
+  return (
+    <p>
+      {`${pathname}${search} ${layers.join()}`}
+      {layers.map((name) => (
+        <CloseRequests
+          key={name}
+          onRequest={() => isStubborn || setLayers(layers.filter((one) => one !== name))}
+        />
+      ))}
+    </p>
+  );
+}
+const shown = () => document.querySelector("p")?.textContent?.trim();
+const expectShown = (text: string) => expect.poll(shown).toBe(text);
+const isHeld = () => expect.poll(() => history.state?.layers?.isAbove).toBe(true);
+async function back(): Promise<void> {
+  const isDone = new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+  history.back();
+  await isDone;
+}
+
+beforeEach(async () => {
+  // Safari has none.
+  Reflect.deleteProperty(window, "CloseWatcher");
+  location.hash = "#/start";
+  draw(<Page />);
+  navigate("/a");
+  await expectShown("/a");
+});
+afterEach(() => {
+  isStubborn = false;
+  clearPage();
+  if (known) Object.defineProperty(window, "CloseWatcher", known);
+});
+
+it("Back closes what lies over the page, the topmost first, and leaves the page only then", async () => {
+  open(["sheet", "menu"]);
+  await isHeld();
+  await back();
+  await expectShown("/a sheet");
+  await isHeld();
+  await back();
+  await expectShown("/a");
+  await back();
+  await expectShown("/start");
+});
+
+it("Back takes one press also after layers that were closed in another way, and after links in them", async () => {
+  for (let count = 0; count < 2; count++) {
+    open(["sheet"]);
+    await isHeld();
+    open([]);
+    await expectShown("/a");
+  }
+  navigate("/a?q=tern", { replace: true });
+  await expectShown("/a?q=tern");
+  open(["menu"]);
+  await back();
+  await expectShown("/a?q=tern");
+  open(["sheet"]);
+  await isHeld();
+  open([]);
+  navigate("/b");
+  await expectShown("/b");
+  await back();
+  await expectShown("/a?q=tern");
+  await back();
+  await expectShown("/start");
+});
+
+it("what holds something unsaved stays, however often Back is pressed", async () => {
+  isStubborn = true;
+  open(["composer"]);
+  for (let count = 0; count < 3; count++) {
+    await isHeld();
+    await back();
+  }
+  await expectShown("/a composer");
+});
