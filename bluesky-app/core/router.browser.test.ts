@@ -1,5 +1,5 @@
 import "../styles/layout.css";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, type MockInstance, test, vi } from "vitest";
 import { EventEmitter } from "./eventEmitter.ts";
 import {
   bindPageTitle,
@@ -12,7 +12,7 @@ import {
   Router,
 } from "./router.ts";
 import { Signal } from "./signals.ts";
-import { Poller, pinScrollPosition } from "./utils.ts";
+import { Poller, pinScrollPosition, raf } from "./utils.ts";
 
 /** Holds a screen back until the test lets it go on or fail; `reached` says that it stands there. */
 class Gate {
@@ -125,6 +125,10 @@ describe("Back", () => {
     window.history.back();
     await isDone;
   };
+  let isPressed: MockInstance<() => boolean>;
+  beforeEach(() => {
+    isPressed = vi.spyOn(UserActivation.prototype, "isActive", "get").mockReturnValue(true);
+  });
   afterEach(() => {
     for (const layer of document.querySelectorAll("dialog")) layer.remove();
   });
@@ -152,6 +156,19 @@ describe("Back", () => {
       await back();
     }
     expect([sheet.open, visible()]).toEqual([true, ["a7"]]);
+  });
+
+  test("closes what has opened by itself once its user has pressed something", async () => {
+    await startAt("/page/a9");
+    isPressed.mockReturnValue(false);
+    const layer = open(document.createElement("dialog"));
+    await raf();
+    expect(window.history.state.layers).toBeUndefined();
+    isPressed.mockReturnValue(true);
+    layer.click();
+    await isHeld();
+    await back();
+    expect([layer.open, visible()]).toEqual([false, ["a9"]]);
   });
 
   test("takes one press also after layers that were closed in another way, and links in them", async () => {

@@ -265,7 +265,7 @@ test("going back, or loading the page anew, asks before it takes what is written
   await page.goBack();
   await keepEditing();
   expect(page.url()).toMatch(/feeds$/);
-  await page.evaluate(() => window.history.go(-2));
+  await page.evaluate(() => void window.router.go("/lists"));
   await keepEditing();
   // The page that has come behind it is held still like the one before.
   await expect.poll(() => page.evaluate(() => document.body.style.position)).toBe("fixed");

@@ -1,6 +1,6 @@
 /** One more entry for the page below it in the history, which Back uses up to close what lies over the page. */
 interface Mark {
-  pageEntry: string;
+  pageEntry: number;
   isAbove: boolean;
 }
 
@@ -28,11 +28,14 @@ export class Layers {
     new MutationObserver((changes) => {
       for (const { target } of changes) {
         if (!(target instanceof HTMLDialogElement)) continue;
-        this.#open = this.#open.filter((dialog) => dialog !== target);
+        this.#open = this.#open.filter((dialog) => dialog !== target && dialog.isConnected);
         if (target.matches(":modal")) this.#open.push(target);
       }
       this.#holdEntry();
     }).observe(document, { subtree: true, attributeFilter: ["open"] });
+    // After whatever the press does: it may close the layer.
+    const onPress = () => setTimeout(() => this.#holdEntry());
+    for (const press of ["click", "keydown"]) window.addEventListener(press, onPress, { capture: true });
   }
 
   /** The next page takes the place of the entry, which nobody needs any more. */
@@ -70,7 +73,9 @@ export class Layers {
     if (!this.#findTopmost()) return;
     const { history, location } = window;
     if (!readMark()?.isAbove) {
-      const pageEntry = crypto.randomUUID();
+      // From an entry that nobody has asked for browsers go back too far, out of the client. The next press asks for it.
+      if (!navigator.userActivation.isActive) return;
+      const pageEntry = Date.now();
       history.replaceState(markEntry(history.state, { pageEntry, isAbove: false }), "");
       this.#mark = { pageEntry, isAbove: true };
       history.pushState(markEntry(history.state, this.#mark), "");
