@@ -42,7 +42,7 @@ export interface Cover {
   host: HTMLElement;
   /** Has the styles, so that the page can move there. */
   shadow: ShadowRoot;
-  /** What the user has pressed last. */
+  /** The control that the user has pressed last. */
   pressed: Element | undefined;
 }
 
@@ -54,6 +54,7 @@ declare global {
 const UNUSED_AFTER_MS = 10_000;
 
 const FORBIDDEN = "script, style, link, meta, base, iframe, frame, object, embed, form, animate, set";
+export const CONTROLS = "a, button, input, [role=button], [data-clickable-card]";
 const FOCUSABLE = "a, button, input, textarea, select, summary, [tabindex]";
 
 const findSheet = () => document.querySelector<HTMLLinkElement>('link[rel="stylesheet"]');
@@ -108,7 +109,9 @@ function show(): void {
     if (!(event instanceof MouseEvent) || event.ctrlKey || event.metaKey || event.shiftKey) return;
     event.preventDefault();
     const [target] = event.composedPath();
-    if (target instanceof Element) cover.pressed = target;
+    cover.pressed?.removeAttribute("data-awaited");
+    cover.pressed = (target instanceof Element && target.closest(CONTROLS)) || undefined;
+    cover.pressed?.setAttribute("data-awaited", "");
   });
   globalThis.lastScreen = cover;
   document.body.prepend(host);

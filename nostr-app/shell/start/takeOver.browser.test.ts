@@ -11,20 +11,49 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("the last screen's notes stay until the first new ones are there, or something is pressed", async () => {
-  for (const isPressed of [false, true]) {
-    const host = document.createElement("div");
-    document.body.append(host);
-    const cover: Cover = { host, shadow: host.attachShadow({ mode: "open" }), pressed: undefined };
-    globalThis.lastScreen = cover;
-    expectFirstNotes();
-    const done = takeOver();
-    await vi.advanceTimersByTimeAsync(5000);
-    expect(host.isConnected).toBe(true);
-    if (isPressed) cover.pressed = document.body;
-    else announceFirstNotes();
-    await vi.advanceTimersByTimeAsync(50);
-    await done;
-    expect(host.isConnected).toBe(false);
-  }
+/** What the client shows of a note, or has shown at the last visit. */
+function createNote(picture = ""): HTMLElement {
+  const note = document.createElement("div");
+  note.className = "theme";
+  const button = `<button aria-label="Image">${picture}</button>`;
+  note.innerHTML = `<div class="note-card" data-note="one">${button}${button}</div>`;
+  return note;
+}
+
+function showCover(): Cover {
+  const host = document.createElement("div");
+  document.body.append(host);
+  const cover: Cover = { host, shadow: host.attachShadow({ mode: "open" }), pressed: undefined };
+  cover.shadow.append(createNote('<img src="data:," alt="" />'));
+  globalThis.lastScreen = cover;
+  expectFirstNotes();
+  return cover;
+}
+
+test("the last screen's notes stay until the first new ones are there", async () => {
+  const { host } = showCover();
+  const done = takeOver();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(host.isConnected).toBe(true);
+  announceFirstNotes();
+  await vi.advanceTimersByTimeAsync(2500);
+  await done;
+  expect(host.isConnected).toBe(false);
+});
+
+test("what was pressed too early is pressed as soon as it is there, however late, and before its picture", async () => {
+  const cover = showCover();
+  cover.pressed = [...cover.shadow.querySelectorAll("button")][1];
+  const done = takeOver();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(cover.host.isConnected).toBe(true);
+  const own = createNote();
+  const presses: Element[] = [];
+  own.addEventListener("click", ({ target }) => target instanceof Element && presses.push(target));
+  document.body.append(own);
+  await vi.advanceTimersByTimeAsync(50);
+  await done;
+  expect(presses).toEqual([own.querySelectorAll("button")[1]]);
+  expect(cover.host.isConnected).toBe(false);
+  own.remove();
 });

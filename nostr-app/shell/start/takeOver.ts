@@ -1,11 +1,11 @@
-import type { Cover } from "../../services/lastScreen/showLastScreen.ts";
+import { CONTROLS, type Cover } from "../../services/lastScreen/showLastScreen.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { isElementInViewport } from "../../services/util/viewport.ts";
+import "./takeOver.css";
 
-/** By then the client shows what notes it has, and answers whoever has pressed something. */
+/** So long after the first notes the client may still draw what was in view, or pressed. */
 const LONGEST_COVER_MS = 2000;
 
-const CONTROLS = "a, button, input, [role=button], [data-clickable-card]";
 /** What the client shows when it has no notes to show. */
 const OTHER_SCREENS = ".welcome, .error-page, .start-failure";
 const UNFINISHED = "[data-pending], .skeleton";
@@ -42,7 +42,7 @@ const isDrawn = (shadow: ShadowRoot) =>
   pairNotes(shadow).every(([{ offsetHeight }, own]) => own?.offsetHeight === offsetHeight) &&
   ![...document.querySelectorAll(UNFINISHED)].some(isElementInViewport);
 
-/** The same text for the same control of the same note, whenever it was drawn. */
+/** The same text for the same control of the same note, whenever it was drawn: pictures come later than their names. */
 function describeControl(control: Element): string {
   const note = control.closest("[data-note]")?.getAttribute("data-note");
   const [href, title, label] = ["href", "title", "aria-label"].map((name) => control.getAttribute(name));
@@ -51,16 +51,18 @@ function describeControl(control: Element): string {
   return JSON.stringify([
     note,
     control.tagName,
-    isCard || href || title || picture || label || control.textContent,
+    isCard || href || title || label || picture || control.textContent,
   ]);
 }
 
 /** The client's own control in place of a pressed one; none when its note or what it did is no longer there. */
 function findControl({ pressed }: Cover): Element | undefined {
-  const control = pressed?.closest(CONTROLS);
-  if (!control) return undefined;
-  const description = describeControl(control);
-  return [...document.querySelectorAll(CONTROLS)].find((each) => describeControl(each) === description);
+  if (!pressed) return undefined;
+  const description = describeControl(pressed);
+  const findAlike = (parent: ParentNode | null) =>
+    [...(parent?.querySelectorAll(CONTROLS) ?? [])].filter((each) => describeControl(each) === description);
+  // Two pictures of a note may have the same name.
+  return findAlike(document)[findAlike(pressed.closest(".theme")).indexOf(pressed)];
 }
 
 function press(control: Element): void {
@@ -83,25 +85,26 @@ function keepPlace(shadow: ShadowRoot): void {
 export async function takeOver(): Promise<void> {
   const cover = globalThis.lastScreen;
   if (!cover) return;
-  const latest = performance.now() + LONGEST_COVER_MS;
-  let areNotesThere = false;
+  const begin = performance.now();
+  let notesAt = Number.POSITIVE_INFINITY;
   void afterFirstNotes().then(() => {
-    areNotesThere = true;
+    notesAt = performance.now();
   });
   let hasKey = false;
   const handleKey = () => {
     hasKey = true;
   };
   window.addEventListener("keydown", handleKey, { once: true });
+  // On a slow device the first notes take long. Those of the last screen stay until then, and so does what was pressed.
   const isReady = () => {
-    if (!areNotesThere || hasKey) return areNotesThere;
-    return cover.pressed?.closest(CONTROLS) ? findControl(cover) !== undefined : isDrawn(cover.shadow);
+    const now = performance.now();
+    if (cover.pressed && findControl(cover)) return true;
+    if (now >= notesAt + LONGEST_COVER_MS) return true;
+    if (hasKey) return now >= Math.min(notesAt, begin + LONGEST_COVER_MS);
+    return now >= notesAt && !cover.pressed && isDrawn(cover.shadow);
   };
-  // On a slow device the first notes take longer. Those of the last screen stay until then, or it goes by itself.
-  const isNothingElseThere = () => !areNotesThere && !hasKey && !cover.pressed && cover.host.isConnected;
-  const hasTime = () => performance.now() < latest || isNothingElseThere();
   const isElsewhere = () => location.pathname !== "/" || document.querySelector(OTHER_SCREENS) !== null;
-  while (hasTime() && !isElsewhere() && !isReady()) await awaitFrame();
+  while (cover.host.isConnected && !isElsewhere() && !isReady()) await awaitFrame();
 
   window.removeEventListener("keydown", handleKey);
   keepPlace(cover.shadow);
