@@ -2,11 +2,13 @@ import "./ui/tokens.css";
 import "./ui/base.css";
 import "./shell/start/showStartFailure.css";
 import "./i18n/interfaceLanguage.ts";
+import { holdLateStyles } from "./shell/start/holdLateStyles.ts";
 import { readAhead } from "./shell/start/readAhead.ts";
 import { desktopUnlockGate } from "./shell/start/unlock/desktopUnlockGate.ts";
 import { followViewportHeight } from "./shell/start/viewportHeight.ts";
 
 async function bootstrap(): Promise<void> {
+  holdLateStyles();
   readAhead();
   followViewportHeight();
   if (await desktopUnlockGate()) return;
