@@ -8,10 +8,10 @@ const BATCH_SIZE = 40;
 /** Fewer are opened before a worker has started. */
 const WORTH_A_WORKER = 8;
 const MAX_WORKERS = 4;
-/** A worker that takes longer for a batch has died without a word. */
+/** A worker that is silent for longer has died without a word. */
 const WORKER_TIME_LIMIT_MS = 20_000;
 
-function askWorker(worker: Worker, work: WrapWork): Promise<WrapAnswer> {
+function listenTo(worker: Worker): Promise<WrapAnswer> {
   return new Promise((resolve, reject) => {
     const ended = new AbortController();
     const { signal } = ended;
@@ -26,8 +26,17 @@ function askWorker(worker: Worker, work: WrapWork): Promise<WrapAnswer> {
       ended.abort();
       reject(new Error("The worker has failed"));
     });
-    worker.postMessage(work);
   });
+}
+
+/** A slow device may take minutes for a batch: the page itself would be no faster. */
+async function askWorker(worker: Worker, work: WrapWork): Promise<WrapAnswer> {
+  const answer: WrapAnswer = [];
+  worker.postMessage(work);
+  while (answer.length < work.giftWraps.length) {
+    answer.push(...(await withTimeLimit(listenTo(worker), WORKER_TIME_LIMIT_MS)));
+  }
+  return answer;
 }
 
 /** The page does it itself, and draws in between. */
@@ -65,8 +74,7 @@ export async function openGiftWraps(
     for (let next = waiting.shift(); next; next = waiting.shift()) {
       const [position, batch] = next;
       const work = { giftWraps: batch, privkeys };
-      const answer =
-        worker && (await withTimeLimit(askWorker(worker, work), WORKER_TIME_LIMIT_MS).catch(() => undefined));
+      const answer = worker && (await askWorker(worker, work).catch(() => undefined));
       if (!answer) {
         worker?.terminate();
         worker = undefined;

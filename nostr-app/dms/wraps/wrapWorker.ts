@@ -4,6 +4,8 @@ import type { WrapAnswer, WrapWork } from "./wrapWork.ts";
 
 self.addEventListener("message", async ({ data }: MessageEvent<WrapWork>) => {
   await initSignatureVerifier();
-  const answer: WrapAnswer = data.giftWraps.map((wrap) => unwrapGiftWrapWithKeys(wrap, data.privkeys));
-  self.postMessage(answer);
+  for (const wrap of data.giftWraps) {
+    const answer: WrapAnswer = [unwrapGiftWrapWithKeys(wrap, data.privkeys)];
+    self.postMessage(answer);
+  }
 });
