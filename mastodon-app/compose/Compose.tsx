@@ -35,7 +35,7 @@ function focusNextText(field: HTMLInputElement): void {
 
 function Composer({ onClose, standalone = false, hasOpener = false, sharedData, ...request }: ComposeProps) {
   const composer = useComposerLife(request, standalone);
-  const { form, isOpen, end } = composer;
+  const { form, keeper, isOpen, end } = composer;
   const { loadState } = useForm(form);
   const [detected, setDetected] = useState<string[]>([]);
   const section = useRef<HTMLElement>(null);
@@ -70,6 +70,19 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     end();
     onClose({ type: "edit", newStatus: editStatus, instance: clientApi().instance });
   }, [form.hasPost]);
+
+  // Safari's Back brings a page again as it was left, with a text that may have gone out since.
+  useEffect(() => {
+    async function closeIfDone({ persisted }: PageTransitionEvent) {
+      const isDone = persisted && (await keeper.isDone().catch(() => false));
+      if (!isDone || !isOpen()) return;
+      end();
+      await keeper.remove();
+      onClose();
+    }
+    addEventListener("pageshow", closeIfDone);
+    return () => removeEventListener("pageshow", closeIfDone);
+  }, []);
 
   async function handleSubmit(event: Event) {
     event.preventDefault();

@@ -298,3 +298,33 @@ it("a file is kept as soon as it is attached, for a page that ends a moment late
   const key = `${getDraftKey(form?.uid ?? "")} sea`;
   await expect.poll(() => db.draftFiles.get(key)).toEqual(fileData);
 });
+
+it.each([
+  ["a post", {}],
+  ["an edit", { editStatus: createStatus("1") }],
+])(
+  "%s that was sent while its page was left doesn't come back with the page as unsent",
+  async (_, request) => {
+    const close = vi.fn();
+    vi.spyOn(window, "confirm").mockReturnValue(true);
+    stubServer(() => ({ id: "1", text: "", spoiler_text: "" }));
+    draw(<Compose {...request} onClose={close} />);
+    await expect.poll(() => find("#compose-form").matches("[inert]")).toBe(false);
+    await userEvent.fill(find("textarea"), "Low tide");
+    const leave = () => dispatchEvent(new Event("pagehide"));
+    const comeBack = () => dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+    const readKept = async () => [readKeptEdit("1"), ...(await db.drafts.keys())].filter(Boolean);
+    leave();
+    comeBack();
+    await expect.poll(readKept).toHaveLength(1);
+    expect(close).not.toHaveBeenCalled();
+
+    leave();
+    sessionStorage.clear();
+    await db.drafts.clear();
+    comeBack();
+    await expect.poll(() => close.mock.calls.length).toBe(1);
+    clearPage();
+    expect(await readKept()).toEqual([]);
+  },
+);

@@ -57,7 +57,7 @@ export class DraftKeeper {
   readonly #key: string;
   readonly #form: ComposeForm;
   readonly #end = new AbortController();
-  /** What the copy in the database says */
+  /** What the copy says, if there is one */
   #kept: unknown;
   readonly #keptFiles = new Set<string>();
   #release: (() => void) | undefined;
@@ -94,7 +94,16 @@ export class DraftKeeper {
 
   #forgetEdit(): void {
     const { editStatus } = this.#form.request;
-    if (editStatus) unsentTexts.del(getEditKey(editStatus.id));
+    if (!editStatus) return;
+    unsentTexts.del(getEditKey(editStatus.id));
+    this.#kept = undefined;
+  }
+
+  /** Whether another page has sent or discarded the text, as can happen while the user has left this one. */
+  async isDone(): Promise<boolean> {
+    if (this.#kept === undefined || this.#end.signal.aborted) return false;
+    const { editStatus } = this.#form.request;
+    return !(editStatus ? readKeptEdit(editStatus.id) : await db.drafts.get(this.#key));
   }
 
   async write(): Promise<void> {
@@ -129,6 +138,7 @@ export class DraftKeeper {
     const attachments = readAttachments(draft.mediaAttachments);
     const mediaAttachments = leaveOutBytes(attachments).map(({ file, ...rest }) => rest);
     unsentTexts.setJSON(getEditKey(postID), { ...draft, mediaAttachments });
+    this.#kept = draft;
     this.#writeFiles(attachments);
   }
 
