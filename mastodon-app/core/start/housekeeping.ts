@@ -1,6 +1,7 @@
 import { afterFirstPosts } from "../util/firstPosts.ts";
 import { applyAppearance } from "./appearance.ts";
 import { watchIdle } from "./idle.ts";
+import { leaveSignedOut } from "./leaveSignedOut.ts";
 import { lendAccount } from "./lendAccount.ts";
 import { receiveSharedContent } from "./receiveSharedContent.ts";
 import { reflectSettings } from "./reflectSettings.ts";
@@ -19,6 +20,7 @@ export function startHousekeeping({ showCompose }: HousekeepingDeps): void {
   reflectSettings();
   watchIdle();
   lendAccount();
+  leaveSignedOut();
   receiveSharedContent(showCompose);
   void afterFirstPosts()
     .then(() => import("./lateHousekeeping.ts"))
