@@ -56,6 +56,23 @@ test("the timeline goes on to its end", async () => {
   expect(await posts(page).count()).toBeGreaterThan(80);
 });
 
+test("a page that is only read has nothing to draw", async () => {
+  const page = await openClient({ account: "marta", context: { reducedMotion: "no-preference" } });
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable");
+  const countStyles = async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "RecalcStyleCount")?.value ?? 0;
+  };
+  await page.locator(".feed-end .spinner").first().waitFor({ state: "attached" });
+  const countFrames = async () => {
+    const before = await countStyles();
+    await page.waitForTimeout(1000);
+    return (await countStyles()) - before;
+  };
+  await expect.poll(countFrames).toBeLessThan(3);
+});
+
 test("a feed that fails says so, and leaves the others alone", async () => {
   const page = await openClient({ account: "marta", path: "/version.json" });
   const fail = (route: Route) => route.fulfill({ status: 502, json: { error: "UpstreamFailure" } });
