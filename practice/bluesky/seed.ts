@@ -1,5 +1,11 @@
 import { getServicesDid } from "./ports.ts";
-import { backdate, writeEditorial, writeLabels, writeVerifications } from "./seed/appView.ts";
+import {
+  backdate,
+  keepAllNotifications,
+  writeEditorial,
+  writeLabels,
+  writeVerifications,
+} from "./seed/appView.ts";
 import { writeChats } from "./seed/chats.ts";
 import { writeCollections, writeFollows, writePrivateState, writeProfiles } from "./seed/network.ts";
 import { people } from "./seed/people.ts";
@@ -64,6 +70,7 @@ async function pinPost(seeder: Seeder, name: string, id: string, posts: WrittenP
 /** Fills an empty network with people and posts; the same at every start. */
 export async function seedNetwork(servers: ReferenceServers, chats: ChatStore): Promise<SeededNetwork> {
   const seeder = new Seeder(servers);
+  await keepAllNotifications(servers);
   await Promise.all(people.map(({ name }) => seeder.createAccount(name, PASSWORD)));
   const records = await writeCollections(seeder, getServicesDid(servers.ports));
   await writeProfiles(seeder, records);

@@ -5,6 +5,18 @@ import type { RecordRef, Seeder } from "./writer.ts";
 const SCHEMA = "app_view";
 const TRUSTED_VERIFIERS = ["ferry", "ngozi"];
 
+/**
+ * Whoever first marks notifications as seen may be taken for somebody who wants them only from people they follow: the app
+ * view notes two times of seeing at once, and either may come first.
+ */
+export async function keepAllNotifications({ appViewDatabase }: ReferenceServers): Promise<void> {
+  await appViewDatabase.pool.query(`
+    create function ${SCHEMA}.keep_all_notifications() returns trigger language plpgsql as
+      $$ begin new."priorityNotifs" := false; return new; end $$;
+    create trigger keep_all_notifications before insert on ${SCHEMA}.actor_state for each row
+      when (new."lastSeenPriorityNotifs" is not null) execute function ${SCHEMA}.keep_all_notifications();`);
+}
+
 /** People whom others vouch for; one of Marta's two verifications is taken back again. */
 export async function writeVerifications(
   seeder: Seeder,
