@@ -7,7 +7,7 @@ import { MAKER_BLOSSOM_SERVER_URL } from "../../services/constants/urls.ts";
 import { unsentFiles } from "../../services/database/unsentFiles.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
-import { watchLeaving } from "../../services/util/leftPage.ts";
+import { goOnAfterLeaving } from "../../services/util/leftPage.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { encryptFile } from "../content/fileCipher.ts";
 import { getFileType } from "../content/getFileEnding.ts";
@@ -100,22 +100,21 @@ export function useAttachments(writer: string, peer: string) {
 
   /** One after another, so that a slow line finishes the first early. */
   const start = useCallback(
-    function start(entries: readonly Pick<DmAttachment, "id" | "file">[]): void {
+    (entries: readonly DmAttachment[]) => {
       for (const { id, file } of entries) {
         const controller = new AbortController();
         const { signal } = controller;
         change(id, { progress: 0, cancel: () => controller.abort() });
         queue.current = queue.current.then(async () => {
           if (signal.aborted) return;
-          const isDueToLeaving = watchLeaving();
           try {
-            const uploaded = await upload(file, signal, (progress) => change(id, { progress }));
+            const uploaded = await goOnAfterLeaving(
+              () => upload(file, signal, (progress) => change(id, { progress })),
+              () => signal.aborted,
+            );
             change(id, { uploaded, progress: 100 });
           } catch (error) {
-            const wasLeft = !signal.aborted && (await isDueToLeaving());
             if (signal.aborted) return;
-            // Whoever loads the page again, or comes back to it, still has the file.
-            if (wasLeft) return start([{ id, file }]);
             console.error("Error uploading file", error);
             toastUploadError(error);
             remove(id);

@@ -1,4 +1,5 @@
 import { answerTo } from "../util/answerTo.ts";
+import { goOnAfterLeaving } from "../util/leftPage.ts";
 import { openDatabase, transact } from "../util/transact.ts";
 
 const FILES = "files";
@@ -49,11 +50,11 @@ export const unsentFiles = {
     // Whatever named those is gone.
     await drop(`${writer} `, `${writer} ${Date.now() - MAX_AGE_MS}`);
     const store = (stored: File | FileBytes) => use("readwrite", (files) => answerTo(files.put(stored, id)));
-    try {
-      await store(file);
-    } catch {
-      await store({ bytes: await file.arrayBuffer(), name: file.name, type: file.type });
-    }
+    await goOnAfterLeaving(() =>
+      store(file).catch(async () => {
+        await store({ bytes: await file.arrayBuffer(), name: file.name, type: file.type });
+      }),
+    );
   },
 
   async get(id: string): Promise<File | undefined> {

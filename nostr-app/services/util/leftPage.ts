@@ -19,18 +19,45 @@ export const isPageLeft = (): boolean => comingBack !== undefined;
 /** Waits only on a page that is left: until its user comes back. */
 export const waitUntilBack = async (): Promise<void> => comingBack;
 
-/** What Safari cuts off fails up to that long before the page learns that it is left. */
+/** What Safari cuts off as the next page comes fails up to that long before this one learns that it is left. */
 const NOTICE_AFTER_MS = 200;
 
 /**
- * Safari cuts off what is on its way when a page is left. Called before, this gives what tells after a failure whether
- * it may be due to that; by then the user is back.
+ * From the moment when somebody follows a link until the next page answers, which takes seconds on a slow line, Safari lets
+ * a page read nothing, not even this.
  */
-export function watchLeaving(): () => Promise<boolean> {
+const canRead = (): Promise<boolean> =>
+  new Blob(["-"]).text().then(
+    () => true,
+    () => false,
+  );
+
+/** Called before a step, this gives what tells after its failure whether that may be due to leaving. By then the user is back. */
+function watchLeaving(): () => Promise<boolean> {
   const before = timesLeft;
   return async () => {
-    if (timesLeft === before) await new Promise((resolve) => setTimeout(resolve, NOTICE_AFTER_MS));
+    let wasCutOff = false;
+    for (let isOver = false; !isOver && timesLeft === before; ) {
+      isOver = await canRead();
+      wasCutOff ||= !isOver;
+      await new Promise((resolve) => setTimeout(resolve, NOTICE_AFTER_MS));
+    }
     await comingBack;
-    return timesLeft !== before;
+    return wasCutOff || timesLeft !== before;
   };
+}
+
+/**
+ * The result of a step. Safari cuts off what is on its way when a page is left: then it is done again once the user is back,
+ * or has stayed after all. `isOver` tells after a failure that nothing is to be done again.
+ */
+export async function goOnAfterLeaving<T>(step: () => Promise<T>, isOver = () => false): Promise<T> {
+  for (;;) {
+    const isDueToLeaving = watchLeaving();
+    try {
+      return await step();
+    } catch (error) {
+      if (isOver() || !(await isDueToLeaving()) || isOver()) throw error;
+    }
+  }
 }

@@ -1,4 +1,4 @@
-import { watchLeaving } from "./leftPage.ts";
+import { goOnAfterLeaving } from "./leftPage.ts";
 
 const turns = new Map<string, Promise<unknown>>();
 const getLockName = (name: string) => `corvane:${name}`;
@@ -7,7 +7,7 @@ const getLockName = (name: string) => `corvane:${name}`;
  * Whoever comes back to a page finds it as it was left, but Safari has taken its locks away: each request fails, whether
  * its step has begun or not. The lock is then asked for again, and a step that has begun goes on.
  */
-async function runLocked<T>(locks: LockManager, name: string, step: () => Promise<T>): Promise<T> {
+function runLocked<T>(locks: LockManager, name: string, step: () => Promise<T>): Promise<T> {
   let running: Promise<T> | undefined;
   let hasFailed = false;
   const begin = () => {
@@ -17,14 +17,10 @@ async function runLocked<T>(locks: LockManager, name: string, step: () => Promis
     });
     return running;
   };
-  for (;;) {
-    const isDueToLeaving = watchLeaving();
-    try {
-      return await locks.request(getLockName(name), begin);
-    } catch (error) {
-      if (hasFailed || !(await isDueToLeaving())) throw error;
-    }
-  }
+  return goOnAfterLeaving(
+    () => locks.request(getLockName(name), begin),
+    () => hasFailed,
+  );
 }
 
 /**

@@ -28,31 +28,38 @@ test("steps of one name run one after another, also after a failed one and besid
 });
 
 test.each([
-  ["before it had begun", false, false],
-  ["after that", true, false],
-  ["and the page learnt of it only then", true, true],
-])("a step that Safari has cut off %s is done once when its user is back", async (_, hasBegun, isLate) => {
-  const work = Promise.withResolvers<string>();
-  const step = vi.fn(() => work.promise);
-  const isCutOff = Promise.withResolvers<void>();
-  function leave() {
-    window.dispatchEvent(new Event("pagehide"));
-    isCutOff.resolve();
-  }
-  const request = vi.spyOn(navigator.locks, "request");
-  request.mockImplementationOnce(async (_name: string, begin: unknown) => {
-    if (hasBegun && typeof begin === "function") begin();
-    if (isLate) setTimeout(leave);
-    else leave();
-    throw new DOMException("The browsing context is going away", "AbortError");
-  });
-  const done = runInTurn("cut off", step);
-  await isCutOff.promise;
-  work.resolve("done");
-  window.dispatchEvent(new Event("pageshow"));
-  expect(await done).toBe("done");
-  expect([step.mock.calls.length, request.mock.calls.length]).toEqual([1, 2]);
-});
+  ["before it had begun", false, 0],
+  ["after that", true, 0],
+  ["a moment before the page learnt of it", true, 1],
+  ["as a link was pressed, long before the page learnt of it", true, 600],
+])(
+  "a step that Safari has cut off %s is done once when its user is back",
+  async (_, hasBegun, leftAfterMs) => {
+    const work = Promise.withResolvers<string>();
+    const step = vi.fn(() => work.promise);
+    const isCutOff = Promise.withResolvers<void>();
+    const reading = vi.spyOn(Blob.prototype, "text");
+    if (leftAfterMs > 1) reading.mockRejectedValue(new DOMException("The I/O read operation failed."));
+    function leave() {
+      reading.mockRestore();
+      window.dispatchEvent(new Event("pagehide"));
+      isCutOff.resolve();
+    }
+    const request = vi.spyOn(navigator.locks, "request");
+    request.mockImplementationOnce(async (_name: string, begin: unknown) => {
+      if (hasBegun && typeof begin === "function") begin();
+      if (leftAfterMs > 0) setTimeout(leave, leftAfterMs);
+      else leave();
+      throw new DOMException("The browsing context is going away", "AbortError");
+    });
+    const done = runInTurn("cut off", step);
+    await isCutOff.promise;
+    work.resolve("done");
+    window.dispatchEvent(new Event("pageshow"));
+    expect(await done).toBe("done");
+    expect([step.mock.calls.length, request.mock.calls.length]).toEqual([1, 2]);
+  },
+);
 
 test("a wait for the network ends with it, with its time, or when nobody waits any more", async () => {
   vi.useFakeTimers();
