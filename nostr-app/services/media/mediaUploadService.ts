@@ -7,6 +7,7 @@ import { createBlossomServerListDraftEvent } from "../events/listDrafts.ts";
 import type { MediaUploadServiceConfig } from "../settings/serviceConfigs.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
 import { fetchCode } from "../util/fetchCode.ts";
+import { goOnAfterLeaving } from "../util/leftPage.ts";
 import { hasComeOnlineSince, hasJustComeOnline } from "../util/online.ts";
 import { untilOnline } from "../util/untilOnline.ts";
 import { NoUploadAnswerError, UPLOAD_ABORTED_MESSAGE } from "../util/uploadErrors.ts";
@@ -193,8 +194,11 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
      * Fails with "Upload aborted" whenever the user stops it, or has become somebody else before it is signed. Without a
      * network it waits for one.
      */
-    upload: (file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> =>
-      goOnWhenOnline(createUpload(file, options), options.signal),
+    upload(file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> {
+      const { signal } = options;
+      const send = createUpload(file, options);
+      return goOnWhenOnline(() => goOnAfterLeaving(send, () => signal?.aborted === true), signal);
+    },
 
     /** What a post says of a file that was uploaded here. */
     getImetaTagByUrl: (url: string): string[] | undefined => imetaTagMap.get(url),

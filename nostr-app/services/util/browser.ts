@@ -12,6 +12,11 @@ export function isSafariBrowser({ userAgent = "", vendor = "" } = browser): bool
   return userAgent.includes("Safari") && vendor.includes("Apple Computer") && !userAgent.includes("Chrome");
 }
 
+/** Safari, and all that is built on its engine: every browser and installed client on an iPhone. */
+export function hasSafariEngine({ vendor = "" } = browser): boolean {
+  return vendor.includes("Apple Computer");
+}
+
 export function isTorBrowser({ userAgent = "" } = browser): boolean {
   return userAgent.toLowerCase().includes("torbrowser");
 }

@@ -1,3 +1,5 @@
+import { hasSafariEngine } from "./browser.ts";
+
 /** Whoever leaves a page may come back to it, so browsers keep it for a while, frozen. */
 let comingBack: Promise<void> | undefined;
 let timesLeft = 0;
@@ -37,7 +39,8 @@ function watchLeaving(): () => Promise<boolean> {
   const before = timesLeft;
   return async () => {
     let wasCutOff = false;
-    for (let isOver = false; !isOver && timesLeft === before; ) {
+    // Elsewhere the page learns of it first.
+    for (let isOver = !hasSafariEngine(); !isOver && timesLeft === before; ) {
       isOver = await canRead();
       wasCutOff ||= !isOver;
       await new Promise((resolve) => setTimeout(resolve, NOTICE_AFTER_MS));

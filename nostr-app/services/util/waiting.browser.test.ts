@@ -38,6 +38,7 @@ test.each([
     const work = Promise.withResolvers<string>();
     const step = vi.fn(() => work.promise);
     const isCutOff = Promise.withResolvers<void>();
+    vi.spyOn(navigator, "vendor", "get").mockReturnValue("Apple Computer, Inc.");
     const reading = vi.spyOn(Blob.prototype, "text");
     if (leftAfterMs > 1) reading.mockRejectedValue(new DOMException("The I/O read operation failed."));
     function leave() {
