@@ -77,7 +77,7 @@ export async function settingsView({ root, layout, context }: ScreenCall): Promi
     await auth.logout();
     await forgetUnsentOf(did);
     // "Back" on the sign-in screen must not lead to pages that ask for a sign-in again.
-    window.history.replaceState(null, "");
+    window.history.replaceState({ ...window.history.state, previousRoute: undefined }, "");
     await reloadPage();
   }
 
