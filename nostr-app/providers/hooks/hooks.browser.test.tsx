@@ -10,6 +10,7 @@ import { createBareProfile } from "../../services/events/profile.ts";
 import { noteSilence } from "../../services/relays/silence.ts";
 import {
   clientService,
+  indexedDbService,
   localStorageService,
   relayInfoService,
   threadService,
@@ -115,6 +116,18 @@ test("of several events those that can be had are there", async () => {
   expect(result.current.eventsById).toBe(eventsById);
   await act(() => page.deleteEvent(note));
   expect(result.current.eventsById.size).toBe(0);
+});
+
+test("who was read ahead has a name in the first drawing, and isn't drawn again for the same one", async () => {
+  const { pubkey, sign } = createPerson();
+  await indexedDbService.putReplaceableEvent(sign({ kind: 0, content: JSON.stringify({ name: "Ann" }) }));
+  await clientService.readAheadProfiles([pubkey]);
+  const fetchProfile = vi.spyOn(clientService, "fetchProfile");
+  const shown: unknown[] = [];
+  await renderHook(() => void shown.push(useFetchProfile(pubkey).profile?.username), createTestProviders());
+  await fetchProfile.mock.results[0]?.value;
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(shown).toEqual(["Ann"]);
 });
 
 test("the user's own profile follows each change, and nobody gets another one's", async () => {

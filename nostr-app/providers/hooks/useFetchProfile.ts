@@ -13,6 +13,7 @@ export function useFetchProfile(userId?: string) {
     (id) => clientService.fetchProfile(id),
     // Without a date it is only the short form of the key.
     (profile) => profile?.created_at !== undefined,
+    clientService.peekProfile,
   );
   const isOwn = Boolean(userId) && ownProfile?.pubkey === userIdToPubkey(userId ?? "");
   return {

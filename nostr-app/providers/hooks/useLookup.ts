@@ -24,17 +24,35 @@ export interface Lookup<K, T> {
   latest: { key: K; value?: T | undefined } | undefined;
 }
 
+/** What shows already stays as it is. */
+const isSame = <K, T>(shown: Outcome<K, T> | undefined, next: Outcome<K, T>) =>
+  shown?.key === next.key &&
+  shown.value === next.value &&
+  !shown.isFetching &&
+  !shown.isSilent &&
+  !next.isSilent &&
+  !shown.error &&
+  !next.error;
+
 /**
  * Looks something up whenever the key changes, compared by identity; without a key nothing. When nothing was found, it
  * is looked up again once the network is back, and after a while when the relays were silent. The signal says that
- * nobody waits any longer.
+ * nobody waits any longer. What `peek` knows at once shows until then.
  */
 export function useLookup<K, T>(
   key: K | undefined,
   lookUp: (key: K, signal: AbortSignal) => Promise<T>,
   isFound: (value: T) => boolean = (value) => value !== undefined && value !== null,
+  peek?: (key: K) => T | undefined,
 ): Lookup<K, T> {
-  const [outcome, setOutcome] = useState<Outcome<K, T>>();
+  function findKnown(): Outcome<K, T> | undefined {
+    const value = key === undefined ? undefined : peek?.(key);
+    return key === undefined || value === undefined
+      ? undefined
+      : { key, isFetching: false, error: null, value };
+  }
+  const [found, setOutcome] = useState(findKnown);
+  const outcome = found && found.key === key ? found : (findKnown() ?? found);
   const run = useEffectEvent(lookUp);
   const isEnough = useEffectEvent(isFound);
 
@@ -56,7 +74,8 @@ export function useLookup<K, T>(
       const isUnanswered = result.error instanceof NoAnswerError || hasBeenSilentSince(startMs);
       const isSilent = !isDone && isUnanswered;
       // A whole list of rows can get its answers at once. A press in between doesn't wait for their drawing.
-      startTransition(() => setOutcome({ key: wantedKey, isFetching: false, isSilent, ...result }));
+      const next = { key: wantedKey, isFetching: false, isSilent, ...result };
+      startTransition(() => setOutcome((shown) => (shown && isSame(shown, next) ? shown : next)));
       if (isDone) return;
 
       function lookAgain(): void {

@@ -24,4 +24,8 @@ test("a reposted note stays when relays bring the repost again, or a newer one",
   await rerender({ event: structuredClone(first) });
   await rerender({ event: repost(3) });
   expect(new Set(shown.slice(firstCount))).toEqual(new Set([note.id]));
+
+  shown.length = 0;
+  await renderHook(() => void shown.push(useRepostTarget(first).targetEvent?.id), createTestProviders());
+  expect(shown[0]).toBe(note.id);
 });

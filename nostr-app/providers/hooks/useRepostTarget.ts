@@ -43,6 +43,10 @@ async function fetchNamedEvent(repost: NostrEvent): Promise<NostrEvent | undefin
   return event;
 }
 
+/** By the repost: what was found once shows at once. */
+const foundTargets = new WeakMap<NostrEvent, NostrEvent>();
+const peekRepostTarget = (repost: NostrEvent) => foundTargets.get(repost);
+
 /** The event that a repost carries or names, as far as it can be shown. */
 export async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefined> {
   const embedded = readEmbeddedEvent(repost);
@@ -53,6 +57,7 @@ export async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent |
   if (!target || isRepostEvent(target) || (await isFalseZapReceipt(target))) return undefined;
   if (genuine) keepEmbeddedEvent(target, repost);
   threadService.addRepliesToThread([target]);
+  foundTargets.set(repost, target);
   return target;
 }
 
@@ -63,7 +68,12 @@ export async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent |
 export function useRepostTarget(event?: NostrEvent) {
   const { isEventDeleted } = useDeletedEvent();
   const repost = isRepostEvent(event) ? event : undefined;
-  const { isFetching, error, value, latest } = useLookup(repost, findRepostTarget);
+  const { isFetching, error, value, latest } = useLookup(
+    repost,
+    findRepostTarget,
+    undefined,
+    peekRepostTarget,
+  );
   // Relays bring another copy of a stored repost, or a newer one of the same note: it stays on view meanwhile.
   const isKnown = repost && latest && findTargetName(latest.key) === findTargetName(repost);
   const target = value ?? (isKnown ? latest.value : undefined);

@@ -39,6 +39,7 @@ async function open(early: Partial<EarlyFeed> | undefined, stored: Partial<Store
       addEventToCache: () => {},
       trackEventExternalSeenOn: () => {},
       fetchRelayLists: async () => [],
+      readAheadProfiles: async () => {},
     },
     readStoredFeed: async () => ({ authors: [pubkey], relayLists: [undefined], notes: [], ...stored }),
     database: { putReplaceableEvent: async (event) => event, putRelayLists: put, putEvents: put },

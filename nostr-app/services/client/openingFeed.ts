@@ -4,6 +4,7 @@ import { Contacts, Mutelist, RelayList as RelayListKind } from "nostr-tools/kind
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { sortEventsNewestFirst } from "../events/eventOrder.ts";
 import { parseRelayList } from "../events/relayList.ts";
+import { getPubkeysFromPTags } from "../events/tags.ts";
 import { isEvent } from "../relays/signatures/signatureVerifier.ts";
 import { type EarlyFeed, findCommonStart } from "../relays/sockets/earlyQuestions.ts";
 import { isSafariBrowser } from "../util/browser.ts";
@@ -27,8 +28,16 @@ export interface OpeningFeed {
 /** Of the authors. Whoever has just followed many people waits until it is known where those write. */
 const MAX_UNKNOWN_SHARE = 0.2;
 
+/** Notes that can be in view at the start. */
+export const FIRST_SCREEN = 10;
+/** People whom each of them may name there. */
+const MAX_NAMED = 5;
+
 export interface OpeningFeedDeps {
-  client: Pick<ClientService, "trackEventExternalSeenOn" | "addEventToCache" | "fetchRelayLists">;
+  client: Pick<
+    ClientService,
+    "trackEventExternalSeenOn" | "addEventToCache" | "fetchRelayLists" | "readAheadProfiles"
+  >;
   readStoredFeed: (pubkey: string) => Promise<StoredFeed>;
   database: Pick<IndexedDbService, "putReplaceableEvent" | "putRelayLists" | "putEvents">;
   isOnionFilteredOut: () => boolean;
@@ -45,6 +54,15 @@ function joinAnswers(answers: unknown[][]): NostrEvent[] {
   const notes = new Map(lists.flat().map((event) => [event.id, event]));
   return sortEventsNewestFirst([...notes.values()].filter((event) => event.created_at >= since));
 }
+
+/** Whose names the first screen shows: those who have written or passed on its notes, and whom these name. */
+const listFirstPeople = (notes: NostrEvent[]): string[] => [
+  ...new Set(
+    notes
+      .slice(0, FIRST_SCREEN)
+      .flatMap(({ pubkey, tags }) => [pubkey, ...getPubkeysFromPTags(tags).slice(0, MAX_NAMED)]),
+  ),
+];
 
 /**
  * Looks up the feed with which the page begins while the code of its screens is still on its way: in the database, and
@@ -114,6 +132,7 @@ export function createOpeningFeed(deps: OpeningFeedDeps) {
     const parse = (event: NostrEvent | null | undefined) => parseRelayList(event, isOnionFilteredOut());
     const kinds = getKinds();
     const notes = feed.notes.map(({ event }) => event).filter(({ kind }) => kinds.includes(kind));
+    if (!early) fireAndForget(() => client.readAheadProfiles(listFirstPeople(notes)));
     return { pubkey, subRequests: groupByRelay(authors, relayLists.map(parse)), notes, ownLists };
   }
 

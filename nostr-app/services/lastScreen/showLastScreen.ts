@@ -50,8 +50,8 @@ declare global {
   var lastScreen: Cover | undefined;
 }
 
-/** Without a client that takes over the page shows what it has. */
-const UNUSED_AFTER_MS = 10_000;
+/** Without a client that takes over the page shows what it has. A slow phone may need ten seconds for its code. */
+const UNUSED_AFTER_MS = 30_000;
 
 const FORBIDDEN = "script, style, link, meta, base, iframe, frame, object, embed, form, animate, set";
 export const CONTROLS = "a, button, input, [role=button], [data-clickable-card]";

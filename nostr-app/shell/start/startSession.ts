@@ -1,6 +1,10 @@
 import { beginAccounts } from "../../accounts/firstAccounts.ts";
 import { i18nReady } from "../../i18n/interfaceLanguage.ts";
+import { findRepostTarget } from "../../providers/hooks/useRepostTarget.ts";
+import { FIRST_SCREEN } from "../../services/client/openingFeed.ts";
+import { isRepostEvent } from "../../services/events/references.ts";
 import { localStorageService, openingFeed } from "../../services/singletons.ts";
+import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { afterFirstNotes, expectFirstNotes } from "../../services/util/firstNotes.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 
@@ -24,7 +28,12 @@ async function start(): Promise<void> {
   await Promise.all([i18nReady, settingsReady]);
   const { lists } = beginAccounts();
   if (reader) {
-    void openingFeed.find(reader).then((feed) => lists.showFound(feed?.ownLists ?? []));
+    void openingFeed.find(reader).then((feed) => {
+      lists.showFound(feed?.ownLists ?? []);
+      for (const note of feed?.notes.slice(0, FIRST_SCREEN) ?? []) {
+        if (isRepostEvent(note)) fireAndForget(() => findRepostTarget(note));
+      }
+    });
     void afterFirstNotes().then(openingFeed.end);
   }
   // The login takes a few steps more, but no time.

@@ -6,6 +6,7 @@ import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import { createBareProfile, type Profile, parseProfile } from "../../events/profile.ts";
 import { isValidPubkey, userIdToPubkey } from "../../events/userIds.ts";
 import { excludeDefaultRelays } from "../../relays/relayUrls.ts";
+import { BoundedMap } from "../../util/boundedMap.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
 import type { BigRelayEvents } from "../lookups/bigRelayEvents.ts";
@@ -25,7 +26,10 @@ export interface ProfileDeps
     UserIndex,
     Pick<UserLists, "fetchFollowings">,
     Pick<EventLookups, "fetchEventFromRelays"> {
-  database: Pick<IndexedDbService, "getReplaceableEvent" | "putReplaceableEvent">;
+  database: Pick<
+    IndexedDbService,
+    "getReplaceableEvent" | "getManyReplaceableEvents" | "putReplaceableEvent"
+  >;
   getBrowsingRelays: () => string[];
 }
 
@@ -45,6 +49,20 @@ export function createProfiles(deps: ProfileDeps) {
   const { fetchEventFromRelays, fetchRelayList, fetchFollowings, database, getBrowsingRelays } = deps;
   const { addUsernameToIndex, searchNpubsFromLocal } = deps;
   const { replaceableEventFromBigRelaysDataloader, updateReplaceableEventFromBigRelaysCache } = deps;
+
+  /** As they were read last, by public key. */
+  const known = new BoundedMap<string, { eventId: string; profile: Profile }>({
+    maxSize: PROFILE_CACHE_SIZE,
+  });
+
+  /** The same object for the same event: who shows it already needn't draw it again. */
+  function readProfile(event: NostrEvent): Profile {
+    const before = known.get(event.pubkey);
+    if (before?.eventId === event.id) return before.profile;
+    const profile = parseProfile(event);
+    known.set(event.pubkey, { eventId: event.id, profile });
+    return profile;
+  }
 
   const profileDataloader = createLoader<string, Profile | null>({
     loadEach: (ids) => ids.map((id) => _fetchProfile(id).catch(() => null)),
@@ -88,7 +106,7 @@ export function createProfiles(deps: ProfileDeps) {
       hasAnswer = true;
     };
     const event = await _fetchProfileEvent(id, onanswer);
-    if (event) return parseProfile(event);
+    if (event) return readProfile(event);
     // There may be one all the same: the next one who asks starts anew.
     if (!hasAnswer) profileDataloader.clear(id);
     return createBareProfile(userIdToPubkey(id));
@@ -101,11 +119,20 @@ export function createProfiles(deps: ProfileDeps) {
     if (!event) return profileDataloader.load(id);
     const isOld = event.created_at < Math.floor(Date.now() / 1000) - FRESH_FOR_SECONDS;
     if (isOld) fireAndForget(() => profileDataloader.load(id));
-    return parseProfile(event);
+    return readProfile(event);
   }
 
   return {
     fetchProfile,
+
+    /** Who shows somebody for the first time has this at once; `fetchProfile` then tells whether it is the newest one. */
+    peekProfile: (id: string): Profile | undefined => known.get(userIdToPubkey(id))?.profile,
+
+    /** Reads what the database has of these people before anybody asks. */
+    async readAheadProfiles(pubkeys: string[]): Promise<void> {
+      const events = await database.getManyReplaceableEvents(pubkeys, Metadata);
+      for (const event of events) if (event) readProfile(event);
+    },
 
     /** Stores the newest profile of somebody, an own one for instance. */
     async updateProfileEventCache(event: NostrEvent): Promise<void> {
