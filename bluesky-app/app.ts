@@ -169,6 +169,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   const session = await getReadableSession(auth);
   if (session) {
     auth.leaveWhenSignedOut(session.did);
+    auth.leaveWhenChanged(session.did);
     keepUnsentFor(session.did, () => auth.provider.isSignedIn(session.did));
   }
   const { appViewServiceDid, chatServiceDid } = getAppViewConfig();

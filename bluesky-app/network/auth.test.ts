@@ -40,6 +40,7 @@ function createFakeProvider(accounts: AccountEntry[]) {
       current ? { ...session(current, scopeOf(current)), requestedScope: requestedBy(current) } : null,
     ),
     isSignedIn: (did) => did === current,
+    isCurrent: (did) => did === current,
     login: vi.fn(() => new Promise<AuthSession>(() => {})),
     logout: vi.fn(async () => {
       current = undefined;
@@ -128,6 +129,23 @@ test("a tab leaves when its account signs out in another one, unless something u
   window.dispatchEvent(new Event("storage"));
   expect(window.location.href).toBe("/login?returnTo=%2Fmessages");
 });
+
+test.each(["signed out", "changed the account"])(
+  "Back shows nobody the pages of whoever has %s since, not even while the next one loads",
+  async (change) => {
+    stubPage("https://app.example.com/messages");
+    const body = { hidden: false };
+    vi.stubGlobal("document", { body });
+    const comeBack = () => window.dispatchEvent(Object.assign(new Event("pageshow"), { persisted: true }));
+    const provider = createFakeProvider([account("did:1"), account("did:2")]);
+    new Auth(provider).leaveWhenChanged("did:1");
+    comeBack();
+    expect([body.hidden, vi.mocked(window.location.reload).mock.calls.length]).toEqual([false, 0]);
+    await (change === "signed out" ? provider.logout() : provider.switchToAccount("did:2"));
+    comeBack();
+    expect([body.hidden, vi.mocked(window.location.reload).mock.calls.length]).toEqual([true, 1]);
+  },
+);
 
 test.each([true, false])("an address signs out when the user says so: %s", async (answer) => {
   const page = stubPage("https://app.example.com/search?force-logout&q=cats#top");

@@ -4,7 +4,7 @@ import { linkToLogin, validateReturnToParam } from "../core/navigation.ts";
 import { forgetUnsentOf, isNative, isPageHeld, withTimeout } from "../core/utils.ts";
 import type { IdentityResolver } from "./atproto.ts";
 import { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
-import { redirectTo, reloadPage } from "./auth/leavePage.ts";
+import { redirectTo, reloadPage, skipQuestion } from "./auth/leavePage.ts";
 import { OAuthProvider } from "./auth/oauthProvider.ts";
 import type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
 import { getMissingScopes, isScopeGranted } from "./auth/scopes.ts";
@@ -68,6 +68,19 @@ export class Auth {
   leaveWhenSignedOut(did: string): void {
     window.addEventListener("storage", () => {
       if (!this.provider.isSignedIn(did) && !isPageHeld()) void redirectTo(linkToLogin());
+    });
+  }
+
+  /**
+   * "Back" can bring a page again as it was left. Once this tab has signed out, or goes on as somebody else, what it shows
+   * is for nobody there; what is unsent on it is kept, or was given up.
+   */
+  leaveWhenChanged(did: string): void {
+    window.addEventListener("pageshow", ({ persisted }) => {
+      if (!persisted || this.provider.isCurrent(did)) return;
+      document.body.hidden = true;
+      skipQuestion();
+      void reloadPage();
     });
   }
 

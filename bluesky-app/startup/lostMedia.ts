@@ -68,6 +68,10 @@ export function watchForLostMedia(): void {
   };
   document.addEventListener("error", onError, { capture: true });
   window.addEventListener("online", askAgain);
+  // Safari breaks off pictures that are on their way when a page is left, and tells nobody.
+  window.addEventListener("pageshow", ({ persisted }) => {
+    if (persisted) for (const image of document.images) if (isFromNetwork(image.src)) loadAgain(image);
+  });
   for (const image of document.images) if (isFromNetwork(image.src) && getLostAddress(image)) add(image);
   // They failed before this code came, perhaps long ago.
   if (navigator.onLine) askAgain();

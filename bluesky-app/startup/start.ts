@@ -1,4 +1,5 @@
 import { addLaterStyles } from "../core/utils/loading/laterStyles.ts";
+import { loadUntilBack } from "../core/utils/waiting/leftPage.ts";
 import { waitForNetwork, withTimeout } from "../core/utils/waiting/waiting.ts";
 import { waitForFirstScreen } from "../views/layout/firstScreen.ts";
 import "./pageState.ts";
@@ -71,7 +72,7 @@ export async function startApp(loadApp: () => Promise<AppModule> = () => import(
   if (!isHome) void preloadLaterModules();
   let app: AppModule;
   try {
-    app = await loadApp();
+    app = await loadUntilBack(loadApp);
   } catch (error) {
     console.error("Error loading app module:", error);
     fail();

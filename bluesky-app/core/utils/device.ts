@@ -27,6 +27,8 @@ export const isSafari = (): boolean => {
   const [before, ...after] = userAgent().split("safari");
   return after.length > 0 && !/chrome|android/.test(before ?? "");
 };
+/** Safari, and all that is built on its engine: every browser and installed client on an iPhone. */
+export const hasSafariEngine = (): boolean => globalThis.navigator?.vendor?.includes("Apple") === true;
 export const isAndroid = (): boolean => userAgent().includes("android");
 export const isIOS = (): boolean =>
   /iphone|ipad|ipod/.test(userAgent()) || (userAgent().includes("macintosh") && navigator.maxTouchPoints > 1);

@@ -32,6 +32,10 @@ export class BasicAuthProvider implements AuthProvider {
     return BasicAuthSession.fromLocalStorage()?.did === did;
   }
 
+  isCurrent(did: string): boolean {
+    return this.isSignedIn(did);
+  }
+
   async login({ handle, password, signal }: LoginArgs): Promise<BasicAuthSession> {
     const pds = await getServiceEndpointForHandle(handle, this.#identityResolver);
     const response = await fetchFromServer(

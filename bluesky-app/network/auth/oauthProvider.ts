@@ -1,6 +1,7 @@
 import { readEnv } from "../../core/env.ts";
 import { isDev, loadModule, loadOnce } from "../../core/utils.ts";
 import type { IdentityResolver } from "../atproto.ts";
+import { getCurrentDid } from "../oauth/accounts.ts";
 import {
   HandleNotFoundError,
   InvalidAuthUrlError,
@@ -45,6 +46,10 @@ export class OAuthProvider implements AuthProvider {
 
   isSignedIn(did: string): boolean {
     return readSessionRecord(did) !== null;
+  }
+
+  isCurrent(did: string): boolean {
+    return this.isSignedIn(did) && getCurrentDid() === did;
   }
 
   async login({ handle, returnTo, signal }: LoginArgs): Promise<never> {

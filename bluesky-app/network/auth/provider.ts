@@ -39,6 +39,8 @@ export interface AuthProvider {
   getSession(did?: string | null): Promise<AuthSession | null>;
   /** Whether the account is signed in on this device now; another tab may have signed it out. */
   isSignedIn(did: string): boolean;
+  /** Whether a page that this tab loads now would be the account's. */
+  isCurrent(did: string): boolean;
   login(args: LoginArgs): Promise<AuthSession>;
   logout(did?: string | null): Promise<void>;
   listAccounts?(): Promise<AccountEntry[]>;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { afterLockedWork } from "../waiting/tabLock.ts";
-import { loadForPress, offerFromModule, withModule } from "./loadModule.ts";
+import { loadForPress, loadModule, offerFromModule, withModule } from "./loadModule.ts";
 
 vi.mock("../waiting/tabLock.ts", () => ({ afterLockedWork: vi.fn() }));
 
@@ -43,3 +43,28 @@ test.each(["Importing a module script failed.", "'text/html' is not a valid Java
     vi.mocked(afterLockedWork).mockClear();
   },
 );
+
+test.each([
+  ["as the next page came", 0],
+  ["as a link was pressed, long before the next page came", 600],
+])("code that Safari has cut off %s comes once its user is back", async (_, leftAfterMs) => {
+  vi.spyOn(navigator, "vendor", "get").mockReturnValue("Apple Computer, Inc.");
+  const reading = vi.spyOn(Blob.prototype, "text");
+  if (leftAfterMs) reading.mockRejectedValue(new DOMException("The I/O read operation failed."));
+  const left = Promise.withResolvers<void>();
+  const load = vi.fn(async () => "screen");
+  load.mockImplementationOnce(async () => {
+    setTimeout(() => {
+      reading.mockRestore();
+      window.dispatchEvent(new Event("pagehide"));
+      left.resolve();
+    }, leftAfterMs);
+    throw new TypeError("Importing a module script failed.");
+  });
+  const loading = loadModule(load);
+  await left.promise;
+  expect(load).toHaveBeenCalledOnce();
+  window.dispatchEvent(new Event("pageshow"));
+  expect(await loading).toBe("screen");
+  vi.restoreAllMocks();
+});

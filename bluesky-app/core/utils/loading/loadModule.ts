@@ -1,4 +1,5 @@
 import { leaveUncounted } from "../../page/distressReloads.ts";
+import { loadUntilBack } from "../waiting/leftPage.ts";
 import { afterLockedWork } from "../waiting/tabLock.ts";
 import { wait } from "../waiting/waiting.ts";
 import { waitForLaterStyles } from "./laterStyles.ts";
@@ -22,7 +23,7 @@ export async function loadModule<Module>(load: () => Promise<Module>): Promise<M
   if (globalThis.hasAllModules === false && !navigator.onLine)
     throw new TypeError("No module comes while offline");
   try {
-    return await load();
+    return await loadUntilBack(load);
   } catch (error) {
     const address = /https?:\/\/\S+$/.exec(error instanceof Error ? error.message : "")?.[0];
     if (!address || !navigator.onLine) throw error;

@@ -1,3 +1,4 @@
+import { hasSafariEngine } from "../device.ts";
 import { wait } from "./waiting.ts";
 
 /** Whoever leaves a page may come back to it, so browsers keep it for a while, frozen. */
@@ -18,18 +19,45 @@ globalThis.window?.addEventListener("pagehide", () => {
 /** Waits only on a page that is left: until its user comes back. */
 export const waitUntilBack = async (): Promise<void> => comingBack;
 
-/** Safari's requests fail up to that long before the page learns that it is left. */
+/** What Safari cuts off as the next page comes fails up to that long before this one learns that it is left. */
 const NOTICE_AFTER_MS = 200;
 
 /**
+ * From the moment when somebody follows a link until the next page answers, which takes seconds on a slow line, Safari lets
+ * a page load nothing, not even this.
+ */
+const canLoad = (): Promise<boolean> =>
+  new Blob(["-"]).text().then(
+    () => true,
+    () => false,
+  );
+
+/**
  * Safari cuts off what is on its way when a page is left. Called before, this gives what tells after a failure whether
- * it may be due to that; by then the user is back.
+ * it may be due to that; by then the user is back, or has stayed after all.
  */
 export function watchLeaving(): () => Promise<boolean> {
   const before = timesLeft;
   return async () => {
-    if (timesLeft === before) await wait(NOTICE_AFTER_MS);
+    let wasCutOff = false;
+    for (let isOver = false; !isOver && timesLeft === before; ) {
+      isOver = !hasSafariEngine() || (await canLoad());
+      wasCutOff ||= !isOver;
+      await wait(NOTICE_AFTER_MS);
+    }
     await comingBack;
-    return timesLeft !== before;
+    return wasCutOff || timesLeft !== before;
   };
+}
+
+/** Loads code, again after Back when Safari has cut it off. */
+export async function loadUntilBack<Code>(load: () => Promise<Code>): Promise<Code> {
+  for (;;) {
+    const wasPageLeft = watchLeaving();
+    try {
+      return await load();
+    } catch (error) {
+      if (!(await wasPageLeft())) throw error;
+    }
+  }
 }
