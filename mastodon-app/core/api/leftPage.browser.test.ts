@@ -3,7 +3,10 @@ import { getAccessToken } from "../login/oauth.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 
 it("what Safari cuts off when the page is left waits for its user, who does nothing twice", async () => {
   let isLeaving = true;
@@ -37,6 +40,33 @@ it("what Safari cuts off when the page is left waits for its user, who does noth
     "1",
     "favourite",
   ]);
+});
+
+it.each([
+  ["is back", true],
+  ["stays after all", false],
+])("what Safari cuts off before the next page answers comes when its user %s", async (_, isLeft) => {
+  const hasWaited = Promise.withResolvers<void>();
+  // Nothing can be read then.
+  const reading = vi.spyOn(Blob.prototype, "text").mockImplementation(async () => {
+    if (reading.mock.calls.length > 2) hasWaited.resolve();
+    throw new DOMException("The I/O read operation failed.", "NotReadableError");
+  });
+  const requests = stubServer(() => {
+    if (requests.length > 1) return { id: "1" };
+    throw new TypeError("Load failed");
+  });
+  const client = createRestClient("https://a.example", { getToken: () => "secret" });
+  const settled = vi.fn();
+  const post = client.v1.statuses.$select("1").fetch().then(settled, settled);
+
+  await Promise.race([hasWaited.promise, post]);
+  expect(settled).not.toHaveBeenCalled();
+  if (isLeft) dispatchEvent(new Event("pagehide"));
+  reading.mockRestore();
+  if (isLeft) dispatchEvent(new Event("pageshow"));
+  await post;
+  expect(settled).toHaveBeenCalledExactlyOnceWith({ id: "1" });
 });
 
 it("a sign-in that is cut off so goes on once its user is back", async () => {

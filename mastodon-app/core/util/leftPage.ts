@@ -21,19 +21,34 @@ export const isPageLeft = (): boolean => comingBack !== undefined;
 /** Waits only on a page that is left: until its user comes back. */
 export const waitUntilBack = async (): Promise<void> => comingBack;
 
-/** Safari's requests fail up to that long before the page learns that it is left. */
+/** What Safari cuts off as the next page comes fails up to that long before this one learns that it is left. */
 const NOTICE_AFTER_MS = 200;
 
 /**
+ * From the moment when somebody follows a link until the next page answers, which takes seconds on a slow line, Safari lets
+ * a page read nothing, not even this. Without a network it can be read.
+ */
+const canRead = () =>
+  new Blob(["-"]).text().then(
+    () => true,
+    () => false,
+  );
+
+/**
  * Safari cuts off what is on its way when a page is left. Called before, this gives what tells after a failure whether
- * it may be due to that; by then the user is back.
+ * it may be due to that; by then the user is back, or has stayed after all.
  */
 export function watchLeaving(): () => Promise<boolean> {
   const before = timesLeft;
   return async () => {
-    if (timesLeft === before) await wait(NOTICE_AFTER_MS);
+    let wasCutOff = false;
+    for (let isOver = false; !isOver && timesLeft === before; ) {
+      isOver = await canRead();
+      wasCutOff ||= !isOver;
+      await wait(NOTICE_AFTER_MS);
+    }
     await comingBack;
-    return timesLeft !== before;
+    return wasCutOff || timesLeft !== before;
   };
 }
 
