@@ -1,3 +1,5 @@
+import { loadUntilBack } from "./waiting/leftPage.ts";
+
 interface Load {
   image: HTMLImageElement;
   fail: (error: Error) => void;
@@ -54,12 +56,14 @@ export class ImageLoader {
 }
 
 export function readFileAsDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
+  const read = () =>
+    new Promise<string>((resolve, reject) => {
+      const reader = new FileReader();
+      reader.onload = () => resolve(String(reader.result));
+      reader.onerror = () => reject(reader.error);
+      reader.readAsDataURL(file);
+    });
+  return loadUntilBack(read);
 }
 
 /** What images show in the place of a picture that could not be loaded. */

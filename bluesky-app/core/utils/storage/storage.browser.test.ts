@@ -85,6 +85,29 @@ test("unsent files are kept also where the device stores bytes only", async () =
   expect(await readUnsentFile(picture)).toBe(PIXEL);
 });
 
+test("a file that Safari refuses to read while the page is left is shown and kept after Back", async () => {
+  const leave = () => {
+    window.dispatchEvent(new Event("pagehide"));
+    setTimeout(() => window.dispatchEvent(new Event("pageshow")));
+  };
+  const file = new File(["hi"], "a.txt", { type: "text/plain" });
+  vi.spyOn(FileReader.prototype, "readAsDataURL").mockImplementationOnce(function (this: FileReader) {
+    leave();
+    this.dispatchEvent(new ProgressEvent("error"));
+  });
+  expect(await readFileAsDataUrl(file)).toBe("data:text/plain;base64,aGk=");
+
+  vi.spyOn(IDBObjectStore.prototype, "put").mockImplementationOnce(() => {
+    throw new DOMException("Error preparing Blob/File data", "UnknownError");
+  });
+  vi.spyOn(file, "arrayBuffer").mockImplementationOnce(async () => {
+    leave();
+    throw new DOMException("The I/O read operation failed.", "NotReadableError");
+  });
+  const kept = await readUnsentFile<File>(await keepUnsentFile(file));
+  expect(await kept?.text()).toBe("hi");
+});
+
 test("images are loaded once, and a failure is remembered", async () => {
   const loader = new ImageLoader();
   const first = loader.load(PIXEL);

@@ -50,8 +50,8 @@ export function watchLeaving(): () => Promise<boolean> {
   };
 }
 
-/** Loads code, again after Back when Safari has cut it off. */
-export async function loadUntilBack<Code>(load: () => Promise<Code>): Promise<Code> {
+/** Loads code, or a file of this device, again after Back when Safari has cut it off. */
+export async function loadUntilBack<Loaded>(load: () => Promise<Loaded>): Promise<Loaded> {
   for (;;) {
     const wasPageLeft = watchLeaving();
     try {
