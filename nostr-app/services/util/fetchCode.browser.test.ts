@@ -12,3 +12,17 @@ test("without a network code is asked for only where it lies on the device", asy
   ask.mockResolvedValue(new Response());
   expect(await fetchCode(load)).toBe("code");
 });
+
+test("code that Safari has cut off as the page was left comes once its user is back", async () => {
+  const load = vi.fn(async () => "code");
+  const left = Promise.withResolvers<void>();
+  load.mockImplementationOnce(async () => {
+    window.dispatchEvent(new Event("pagehide"));
+    left.resolve();
+    throw new TypeError("Importing a module script failed.");
+  });
+  const fetching = fetchCode(load);
+  await left.promise;
+  window.dispatchEvent(new Event("pageshow"));
+  expect(await fetching).toBe("code");
+});

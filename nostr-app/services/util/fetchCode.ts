@@ -1,4 +1,5 @@
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
+import { goOnAfterLeaving } from "./leftPage.ts";
 import { hasJustComeOnline } from "./online.ts";
 
 /** Imports whose code is there, whatever becomes of the network. */
@@ -13,7 +14,7 @@ export async function fetchCode<T>(load: () => Promise<T>): Promise<T> {
   try {
     const isInDoubt = globalThis.navigator?.onLine === false || hasJustComeOnline();
     if (isInDoubt && !arrived.has(load)) await fetch("/", { method: "HEAD", cache: "no-store" });
-    const code = await load();
+    const code = await goOnAfterLeaving(load);
     arrived.add(load);
     return code;
   } catch (cause) {

@@ -7,6 +7,7 @@ import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
+import { leaveFormerAccount } from "./leaveFormerAccount.ts";
 import { prepareOpeningNote } from "./prepareOpeningNote.ts";
 import { startSession } from "./startSession.ts";
 import { hideLastScreen, takeOver } from "./takeOver.ts";
@@ -27,6 +28,7 @@ export async function startApplication(): Promise<void> {
   void afterFirstNotes().then(forgetEarlyAnswers);
   prepareOpeningNote(window.location.pathname);
   await startSession();
+  leaveFormerAccount();
   hideLastScreen();
   createRoot(root).render(
     <StrictMode>
