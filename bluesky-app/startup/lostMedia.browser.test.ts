@@ -6,8 +6,9 @@ test("pictures that Safari has broken off as the page was left come after Back, 
   const loads: HTMLImageElement[] = [];
   const [brokenOff, whole] = [new Image(), new Image()];
   for (const image of [brokenOff, whole]) {
+    const loaded = new Promise((done) => image.addEventListener("load", done, { once: true }));
     image.src = address;
-    await image.decode();
+    await loaded;
     image.onload = () => loads.push(image);
     document.body.append(image);
   }
