@@ -53,6 +53,21 @@ test("what is opened before its styles have come waits for them, also when they 
   expect((await menu.boundingBox())?.width).toBeLessThan(400);
 });
 
+test("a page shows that it is coming while its styles are on their way", async () => {
+  const page = await openClient({ account: "marta", path: "/settings" });
+  let areAskedFor = false;
+  await page.route(/\/styles\/later/, () => {
+    areAskedFor = true;
+  });
+  await page.goto("/notifications", { waitUntil: "commit" });
+  await expect
+    .poll(() => page.evaluate(() => performance.getEntriesByType("paint").length))
+    .toBeGreaterThan(0);
+  await expect.poll(() => areAskedFor).toBe(true);
+  // As long as one of these is on its way Safari draws nothing new.
+  expect(await page.locator("link[rel=stylesheet]").count()).toBe(0);
+});
+
 test("the side column of a profile doesn't wait for tabs that nobody has opened", async () => {
   const page = await openClient({ account: "marta", path: "/settings" });
   // What loads only because the client has lost patience would come in some minutes.

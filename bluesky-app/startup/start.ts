@@ -1,6 +1,6 @@
+import { fetchFile } from "../core/utils/loading/fetchFile.ts";
 import { addLaterStyles } from "../core/utils/loading/laterStyles.ts";
 import { loadUntilBack } from "../core/utils/waiting/leftPage.ts";
-import { waitForNetwork, withTimeout } from "../core/utils/waiting/waiting.ts";
 import { waitForFirstScreen } from "../views/layout/firstScreen.ts";
 import "./pageState.ts";
 import { recoverStart } from "./recoverStart.ts";
@@ -10,8 +10,6 @@ interface AppModule {
 }
 
 const LINK_PATIENCE_MS = 1000;
-/** A line can fall silent without an end; the slowest that goes on brings a file sooner. */
-const FILE_PATIENCE_MS = 120_000;
 
 let announceAllModules = (): void => {};
 
@@ -21,22 +19,9 @@ function fail(): void {
   recoverStart();
 }
 
-/** Whole: the network can go while a file is coming. */
-async function fetchFile(address: string, signal: AbortSignal): Promise<Response> {
-  const answer = await fetch(address, { signal });
-  await answer.arrayBuffer();
-  return answer;
-}
-
 /** A link whose file can't be fetched would bar the module from the page until its next reload. */
 async function preloadModule(link: HTMLLinkElement): Promise<void> {
-  const fetching = withTimeout((signal) => fetchFile(link.href, signal), FILE_PATIENCE_MS);
-  const answer = await fetching.catch(() => null);
-  if (!answer) {
-    await waitForNetwork();
-    return preloadModule(link);
-  }
-  if (!answer.ok) return;
+  if (!(await fetchFile(link.href))) return;
   await new Promise((done) => {
     link.addEventListener("load", done, { once: true });
     link.addEventListener("error", done, { once: true });

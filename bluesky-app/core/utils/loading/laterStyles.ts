@@ -1,4 +1,5 @@
 import { waitForNetwork } from "../waiting/waiting.ts";
+import { fetchFile } from "./fetchFile.ts";
 
 declare global {
   /** Fulfilled once the styles apply; a script of the page's head may have asked for them before the client's code came. */
@@ -7,22 +8,19 @@ declare global {
 
 const PATIENCE_MS = 5000;
 
-function addLink(model: HTMLLinkElement): Promise<boolean> {
-  const link = document.importNode(model);
-  return new Promise((done) => {
-    link.addEventListener("load", () => done(true));
-    link.addEventListener("error", () => {
-      link.remove();
-      done(false);
-    });
-    document.head.append(link);
-  });
-}
-
+/** As long as a linked style sheet is on its way Safari draws nothing new on the whole page. */
 async function addStyles(): Promise<void> {
   const template = document.getElementById("later-styles");
   const link = template instanceof HTMLTemplateElement && template.content.querySelector("link");
-  while (link && !(await addLink(link))) await waitForNetwork();
+  if (!link) return;
+  let file = await fetchFile(link.href);
+  while (!file) {
+    await waitForNetwork();
+    file = await fetchFile(link.href);
+  }
+  const styles = document.createElement("style");
+  styles.textContent = new TextDecoder().decode(file);
+  document.head.append(styles);
 }
 
 /** The styles that the home page's first posts do without. */
