@@ -35,7 +35,8 @@ test("a forged event with a known id does not spoil the genuine one, nor pass fo
   expect(await checks.check(structuredClone(event))).toBe(await checks.check(event));
 });
 
-test("the page takes the workers' word for who has sent the money of a stored receipt", async () => {
+/** Its workers take everything for genuine. The page itself would find out what is forged. */
+async function createCredulousChecks(): Promise<SignatureChecks> {
   const startWorker = () => {
     const worker = new EventTarget();
     const postMessage = (texts: string[]) => {
@@ -47,10 +48,37 @@ test("the page takes the workers' word for who has sent the money of a stored re
   const checks = new SignatureChecks({ startWorker });
   checks.prepare();
   await Promise.resolve();
-  // The page itself would find it out.
+  return checks;
+}
+
+function createPaidReceipt() {
   const [event] = createEvents(1);
-  const request = { ...event, kind: 9734, content: "forged" };
+  const request = { ...event, id: "f".repeat(64), kind: 9734, content: "forged" };
   const receipt = { ...event, kind: 9735, tags: [["description", JSON.stringify(request)]] };
+  return { request, receipt };
+}
+
+test("the page takes the workers' word for who has sent the money of a stored receipt", async () => {
+  const checks = await createCredulousChecks();
+  const { request, receipt } = createPaidReceipt();
   await checks.checkRequests([receipt]);
   expect(checks.checkAtOnce(request)).toBe(true);
+});
+
+test("a receipt that several relays send comes from none of them before it is known who has sent the money", async () => {
+  const checks = await createCredulousChecks();
+  const { request, receipt } = createPaidReceipt();
+  const isSenderKnown: boolean[] = [];
+  const receive = async () => {
+    await checks.check(structuredClone(receipt));
+    isSenderKnown.push(checks.checkAtOnce(request));
+  };
+  const receiving = [receive()];
+  // The others come while the first one is being checked.
+  for (let turn = 0; turn < 20; turn++) {
+    await Promise.resolve();
+    receiving.push(receive());
+  }
+  await Promise.all(receiving);
+  expect(new Set(isSenderKnown)).toEqual(new Set([true]));
 });

@@ -82,17 +82,24 @@ export class SignatureChecks {
     if (running && isSameEvent(running.event, event))
       return (await running.verdict) ? running.event : undefined;
 
-    const verdict = new Promise<boolean>((finish) => this.#waiting.push({ event, finish }));
+    const verdict = this.#checkAnew(event);
     const check = { event, verdict };
     this.#running.set(event.id, check);
-    // What is to be checked at the same moment goes out together.
-    if (this.#waiting.length === 1) queueMicrotask(() => this.#handOut());
     const isGenuine = await verdict;
     if (this.#running.get(event.id) === check) this.#running.delete(event.id);
     if (!isGenuine) return undefined;
     this.#known.set(event.id, event);
-    if (event.kind === Zap) await this.checkRequests([event]);
     return event;
+  }
+
+  async #checkAnew(event: NostrEvent): Promise<boolean> {
+    const verdict = new Promise<boolean>((finish) => this.#waiting.push({ event, finish }));
+    // What is to be checked at the same moment goes out together.
+    if (this.#waiting.length === 1) queueMicrotask(() => this.#handOut());
+    const isGenuine = await verdict;
+    // Whoever gets a receipt, from whichever relay, asks at once who has sent the money.
+    if (isGenuine && event.kind === Zap) await this.checkRequests([event]);
+    return isGenuine;
   }
 
   /**
