@@ -72,7 +72,16 @@ const fileLike = (event: NostrEvent) => (stats: StuffStats) => {
   if (!emoji || likeIdSet.has(event.id)) return undefined;
   const { id, pubkey, created_at } = event;
   likeIdSet.add(id);
-  likes.push({ id, eventId: getNoteBech32Id(event), pubkey, created_at, emoji });
+  likes.push({
+    id,
+    // Popular notes have hundreds, and hardly anybody opens one.
+    get eventId() {
+      return getNoteBech32Id(event);
+    },
+    pubkey,
+    created_at,
+    emoji,
+  });
   return { ...stats, likeIdSet, likes };
 };
 

@@ -22,6 +22,9 @@ const STRETCH_SIZES = [1000, 8000];
 /** Who wants no more than that mostly finds it among the newest few. */
 const FEW = 50;
 
+/** So many are put in one go, so that a press doesn't wait for a whole page of a feed. */
+const PUTS_PER_TURN = 20;
+
 const toRecord = ({ event, relays }: StoredEvent): EventRecord => ({ event, relays });
 
 /** Events of the last days. Those that a newer version can replace are kept elsewhere. */
@@ -36,7 +39,10 @@ export function createEventStore(database: Database) {
       const kept = records.filter(({ event }) => !isReplaceableKind(event.kind));
       if (kept.length === 0) return;
       await database.write(StoreName.EVENTS, async (store) => {
-        for (const record of kept) store.put(createStoredEvent(record));
+        for (const [index, record] of kept.entries()) {
+          const putting = store.put(createStoredEvent(record));
+          if (index % PUTS_PER_TURN === PUTS_PER_TURN - 1) await answerTo(putting);
+        }
       });
     },
 

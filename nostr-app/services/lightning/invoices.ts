@@ -1,4 +1,5 @@
 import { decode } from "light-bolt11-decoder";
+import { BoundedMap } from "../util/boundedMap.ts";
 
 export interface InvoiceDetails {
   /** Satoshis. */
@@ -16,6 +17,7 @@ export interface InvoiceTerms {
 }
 
 const DEFAULT_EXPIRY_SECONDS = 3600;
+const KNOWN_INVOICES_SIZE = 500;
 
 /** Fails for what is no invoice. */
 export function readInvoiceTerms(invoice: string): InvoiceTerms {
@@ -30,7 +32,16 @@ export function readInvoiceTerms(invoice: string): InvoiceTerms {
   return { ...terms, expiresAt: terms.createdAt + expirySeconds };
 }
 
-export function getInvoiceDetails(invoice: string): InvoiceDetails {
+/** Whoever looks at a receipt reads its invoice several times. */
+const known = new BoundedMap<string, Readonly<InvoiceDetails>>({ maxSize: KNOWN_INVOICES_SIZE });
+
+export function getInvoiceDetails(invoice: string): Readonly<InvoiceDetails> {
+  const details = known.get(invoice) ?? readInvoiceDetails(invoice);
+  known.set(invoice, details);
+  return details;
+}
+
+function readInvoiceDetails(invoice: string): InvoiceDetails {
   const details: InvoiceDetails = { amount: 0, description: null };
   try {
     for (const section of decode(invoice).sections) {

@@ -43,3 +43,33 @@ test("whom only the relay in the code knows is read where the relay list there s
   expect((await finding)?.username).toBe("Ann");
   expect((await bigRelayEvents.fetchRelayList(pubkey, 1)).write).toEqual([own]);
 });
+
+test("a row that asks for its author in several places reads the database once, and the next one sees what is new", async () => {
+  const pubkey = "a".repeat(64);
+  let name = "Ann";
+  const getReplaceableEvent = vi.fn(async () =>
+    createFakeEvent({ id: name, kind: 0, pubkey, content: JSON.stringify({ name }) }),
+  );
+  const database = {
+    getReplaceableEvent,
+    getManyReplaceableEvents: async () => [],
+    putReplaceableEvent: async (event: ReturnType<typeof createFakeEvent>) => event,
+    putNullReplaceableEvent: async () => null,
+  };
+  const { subscribe } = createTestSubscriptions();
+  const { fetchProfile } = createProfiles({
+    ...createBigRelayEvents({ subscribe, database, isOnionFilteredOut: () => true }),
+    ...createUserIndex(),
+    database,
+    fetchFollowings: async () => [],
+    getBrowsingRelays: () => [],
+    fetchEventFromRelays: async () => undefined,
+  });
+  const profiles = await Promise.all(
+    [pubkey, nprofileEncode({ pubkey }), pubkey].map((id) => fetchProfile(id)),
+  );
+  expect(profiles.map((profile) => profile?.username)).toEqual(["Ann", "Ann", "Ann"]);
+  expect(getReplaceableEvent).toHaveBeenCalledTimes(1);
+  name = "Bea";
+  expect((await fetchProfile(pubkey))?.username).toBe("Bea");
+});

@@ -112,10 +112,21 @@ export function createProfiles(deps: ProfileDeps) {
     return createBareProfile(userIdToPubkey(id));
   }
 
+  /** By public key. All that a row shows of its author asks at the same moment. */
+  const reading = new Map<string, Promise<NostrEvent | null | undefined>>();
+
+  function readStored(pubkey: string): Promise<NostrEvent | null | undefined> {
+    const running = reading.get(pubkey);
+    if (running) return running;
+    const next = database.getReplaceableEvent(pubkey, Metadata).finally(() => reading.delete(pubkey));
+    reading.set(pubkey, next);
+    return next;
+  }
+
   /** Takes a public key, npub or nprofile. Who has no profile gets one with the short form of the key as name. */
   async function fetchProfile(id: string, isCacheSkipped = false): Promise<Profile | null> {
     if (isCacheSkipped) return _fetchProfile(id);
-    const event = await database.getReplaceableEvent(userIdToPubkey(id, true), Metadata);
+    const event = await readStored(userIdToPubkey(id, true));
     if (!event) return profileDataloader.load(id);
     const isOld = event.created_at < Math.floor(Date.now() / 1000) - FRESH_FOR_SECONDS;
     if (isOld) fireAndForget(() => profileDataloader.load(id));
