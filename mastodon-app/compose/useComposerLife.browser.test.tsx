@@ -313,7 +313,10 @@ it.each([
     await userEvent.fill(find("textarea"), "Low tide");
     const leave = () => dispatchEvent(new Event("pagehide"));
     const comeBack = () => dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
-    const readKept = async () => [readKeptEdit("1"), ...(await db.drafts.keys())].filter(Boolean);
+    const readKept = async () => {
+      const drafts = await db.drafts.getMany(await db.drafts.keys());
+      return [readKeptEdit("1"), ...drafts].filter((kept) => JSON.stringify(kept ?? "").includes("Low tide"));
+    };
     leave();
     comeBack();
     await expect.poll(readKept).toHaveLength(1);
