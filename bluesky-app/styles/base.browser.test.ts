@@ -23,6 +23,7 @@ function readLuminance(name: string): number {
 }
 
 test.each([
+  "#418af7",
   "#00ff00",
   "#00ffff",
   "#0000ff",
