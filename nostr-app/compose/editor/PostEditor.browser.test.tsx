@@ -436,7 +436,7 @@ test("a draft that is chosen while another one is open takes its place, and no l
   await getText().fill("Soup at eight");
   goOnWith(await storeDraft("Bread"));
   await expect.element(getText()).toHaveTextContent("Bread");
-  expect(listDrafts()).toEqual(["Soup at eight", "Bread"]);
+  await expect.poll(listDrafts).toEqual(["Soup at eight", "Bread"]);
   const [first] = postDraftService.list(juno.pubkey, "draft");
   expect(first).toMatchObject({ editorJson: { type: "doc" } });
 });
