@@ -88,6 +88,20 @@ test("with quick zaps a press pays once, one that began beside the button nothin
   expect(zap).toHaveBeenCalledOnce();
 });
 
+test("a zap whose first payment may still arrive is paid again only after a question", async () => {
+  const ask = vi.spyOn(toast, "warning").mockReturnValue(0);
+  const { event, zap, payments, button } = await drawButton({ isQuick: true });
+  zap.mockRejectedValueOnce(new EarlierPaymentError());
+  await button.click();
+  await expect.poll(() => ask.mock.calls[0]?.[0]).toMatch("may still arrive");
+  expect(zap).toHaveBeenCalledOnce();
+  Object(ask.mock.calls[0]?.[1]?.action).onClick();
+  await expect.poll(() => zap.mock.lastCall?.[5]).toBe(true);
+  await expect.poll(() => payments.length).toBe(1);
+  payments[0]?.(true);
+  await expect.poll(() => getZaps(event.id)).toEqual([21]);
+});
+
 test("a quick zap asks while a note that has just arrived may have taken the place of another", async () => {
   const { zap, button } = await drawButton({ isQuick: true });
   vi.spyOn(performance, "now").mockReturnValue(performance.now());
@@ -130,19 +144,6 @@ test("quick zaps go with the wallet: the next one pays nothing unasked", async (
   await button.click();
   await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
   expect(zap).not.toHaveBeenCalled();
-});
-
-test("a zap whose first payment may still arrive is paid again only after a question", async () => {
-  const ask = vi.spyOn(toast, "warning").mockReturnValue(0);
-  const { event, zap, payments, button } = await drawButton({ isQuick: true });
-  zap.mockRejectedValueOnce(new EarlierPaymentError());
-  await button.click();
-  await expect.poll(() => ask.mock.calls[0]?.[0]).toMatch("may still arrive");
-  expect(zap).toHaveBeenCalledOnce();
-  Object(ask.mock.calls[0]?.[1]?.action).onClick();
-  await expect.poll(() => zap.mock.lastCall?.[5]).toBe(true);
-  payments[0]?.(true);
-  await expect.poll(() => getZaps(event.id)).toEqual([21]);
 });
 
 test("a zap that fails says why, and what was chosen stays", async () => {
