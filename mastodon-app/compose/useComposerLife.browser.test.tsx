@@ -331,3 +331,32 @@ it.each([
     expect(await readKept()).toEqual([]);
   },
 );
+
+it.each([
+  ["an edit that the device has no room for", { editStatus: createStatus("1") }],
+  ["a post whose copy was cut off", {}],
+])("%s stays open after Back", async (_, request) => {
+  const close = vi.fn();
+  stubServer(() => ({ id: "1", text: "", spoiler_text: "" }));
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("", "QuotaExceededError");
+  });
+  const { set } = db.drafts;
+  let goOn = () => {};
+  const back = new Promise<void>((resolve) => (goOn = resolve));
+  const write = vi.spyOn(db.drafts, "set").mockImplementation(async (...copy) => {
+    await back;
+    await set(...copy);
+  });
+  draw(<Compose {...request} onClose={close} />);
+  await expect.poll(() => find("#compose-form").matches("[inert]")).toBe(false);
+  await userEvent.fill(find("textarea"), "Low tide");
+  dispatchEvent(new Event("pagehide"));
+  if (!("editStatus" in request)) await expect.poll(() => write.mock.calls.length).toBeGreaterThan(0);
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  goOn();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(close).not.toHaveBeenCalled();
+  expect(find("textarea")).toHaveProperty("value", "Low tide");
+});

@@ -59,6 +59,7 @@ export class DraftKeeper {
   readonly #end = new AbortController();
   /** What the copy says, if there is one */
   #kept: unknown;
+  #writing: Promise<void> | undefined;
   readonly #keptFiles = new Set<string>();
   #release: (() => void) | undefined;
 
@@ -101,6 +102,8 @@ export class DraftKeeper {
 
   /** Whether another page has sent or discarded the text, as can happen while the user has left this one. */
   async isDone(): Promise<boolean> {
+    // A copy that was cut off as the page was left is only now written to its end.
+    await this.#writing;
     if (this.#kept === undefined || this.#end.signal.aborted) return false;
     const { editStatus } = this.#form.request;
     return !(editStatus ? readKeptEdit(editStatus.id) : await db.drafts.get(this.#key));
@@ -113,13 +116,13 @@ export class DraftKeeper {
     const record = createRecord(this.#key, this.#form);
     if (isSameValue(record, this.#kept)) return;
     this.#kept = record;
-    const written = db.drafts.set(this.#key, { ...record, updatedAt: Date.now() }).catch(() => {
+    this.#writing = db.drafts.set(this.#key, { ...record, updatedAt: Date.now() }).catch(() => {
       // The next time tries again.
       if (this.#kept === record) this.#kept = undefined;
     });
     // After the record, without which they would be taken for loose.
     this.#writeFiles(this.#form.state.mediaAttachments);
-    await written;
+    await this.#writing;
   }
 
   #writeFiles(attachments: readonly ComposeAttachment[]): void {
@@ -138,7 +141,8 @@ export class DraftKeeper {
     const attachments = readAttachments(draft.mediaAttachments);
     const mediaAttachments = leaveOutBytes(attachments).map(({ file, ...rest }) => rest);
     unsentTexts.setJSON(getEditKey(postID), { ...draft, mediaAttachments });
-    this.#kept = draft;
+    // The device may have refused it.
+    this.#kept = readKeptEdit(postID) ?? undefined;
     this.#writeFiles(attachments);
   }
 
