@@ -188,6 +188,30 @@ test("what was being written when a phone ended the page is there again, until i
   expect(await reopen()).toBeNull();
 });
 
+test("what was being written doesn't open over the screen where another account signs in", async () => {
+  const { href } = window.location;
+  onTestFinished(() => {
+    sessionStorage.clear();
+    window.history.replaceState(window.history.state, "", href);
+  });
+  void setUp().service.composePost({ currentUser });
+  await userEvent.keyboard("Half a thought");
+  await vi.waitFor(() => expect(JSON.stringify(sessionStorage)).toContain("Half a thought"));
+  const kept = { ...sessionStorage };
+  document.body.replaceChildren();
+  Object.assign(sessionStorage, kept);
+
+  window.history.replaceState(window.history.state, "", "/login?addAccount=1");
+  const { service, dataLayer } = setUp();
+  Object.assign(dataLayer.declarative, { ensureCurrentUser: async () => currentUser });
+  const reopened = service.reopen();
+  await Promise.race([reopened, new Promise((resolve) => setTimeout(resolve, 300))]);
+  expect(service.currentPostComposer).toBeNull();
+  window.history.replaceState(window.history.state, "", "/");
+  await reopened;
+  expect(service.currentPostComposer?.textContent).toContain("Half a thought");
+});
+
 test("a text from another app waits until the thread that comes back with it is done, also on the next page", async () => {
   onTestFinished(() => sessionStorage.clear());
   const startPage = () => {

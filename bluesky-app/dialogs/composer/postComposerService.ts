@@ -92,8 +92,8 @@ export class PostComposerService {
     const currentUser = await askUntilAnswered(() => this.#dataLayer.declarative.ensureCurrentUser());
     await loadForPress(importComposer);
     while (this.#waiting.length > 0) {
-      // Whoever has begun something else meanwhile finishes that first.
-      while (this.#isBusy) await wait(500);
+      // Whoever has begun something else meanwhile finishes that first. Another account may be signing in.
+      while (this.#isBusy || window.location.pathname === "/login") await wait(500);
       const [next, ...others] = this.#waiting;
       if (!next) return;
       const { replyTo = null, replyRoot = null } = next.kept ?? {};

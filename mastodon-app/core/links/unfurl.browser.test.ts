@@ -30,6 +30,16 @@ afterEach(async () => {
   for (const entries of [states.statuses, states.statusQuotes, states.unfurledLinks]) clearEntries(entries);
 });
 
+/** Lets the time pass that they need; time goes on after that as long as a slow browser isn't done. */
+async function passTime<Result>(milliseconds: number, lookups: Promise<Result>[]): Promise<Result[]> {
+  const isDone = vi.fn();
+  const results = Promise.all(lookups);
+  void results.then(isDone);
+  await vi.advanceTimersByTimeAsync(milliseconds);
+  await vi.waitFor(() => expect(isDone).toHaveBeenCalled());
+  return results;
+}
+
 /** Answers searches by the address that was searched for. */
 function serveSearches(
   answers: Record<string, object | ((request: TestRequest) => object | Promise<object>)>,
@@ -93,8 +103,7 @@ it("takes the post from its own server when the user's is slow or finds only who
     "/api/v1/statuses/110": { ...direct, id: "110" },
   });
   const results = [slow, mentioned].map((link) => unfurlMastodonLinkQueued(HOME, link));
-  await vi.advanceTimersByTimeAsync(6000);
-  expect(await Promise.all(results)).toMatchObject([
+  expect(await passTime(6000, results)).toMatchObject([
     { id: "109", instance: "b.example", originalURL: slow, canonicalURL: "https://b.example/@bob/109" },
     { id: "110", instance: "b.example" },
   ]);
@@ -113,8 +122,7 @@ it("says of a post by somebody whom the user has blocked or muted what servers s
     ],
   });
   const results = [blocked, muted].map((link) => unfurlMastodonLinkQueued(HOME, link));
-  await vi.advanceTimersByTimeAsync(6000);
-  expect(await Promise.all(results)).toMatchObject([
+  expect(await passTime(6000, results)).toMatchObject([
     { id: "20", instance: HOME, state: "blocked_account", account: { id: "a" } },
     { id: "202", instance: "c.example", state: "muted_account", account: { id: "c" } },
   ]);
@@ -131,10 +139,8 @@ it("gives up a silent server after ten seconds, and tries a link again that met 
     },
   });
   const results = [silent, offline].map((link) => unfurlMastodonLinkQueued(HOME, link));
-  await vi.advanceTimersByTimeAsync(12_000);
-  expect(await Promise.all(results)).toEqual([undefined, undefined]);
+  expect(await passTime(12_000, results)).toEqual([undefined, undefined]);
   isOnline = true;
   const again = [silent, offline].map((link) => unfurlMastodonLinkQueued(HOME, link));
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(await Promise.all(again)).toMatchObject([undefined, { id: "3" }]);
+  expect(await passTime(2000, again)).toMatchObject([undefined, { id: "3" }]);
 });
