@@ -260,8 +260,14 @@ test("whoever types on at once loses no letter, neither in a new post nor in a m
   await page.keyboard.type("Low tide");
   await page.getByRole("button", { name: "Minimize" }).click();
   await page.locator("#compose-button.min").waitFor();
-  await page.keyboard.press("c");
-  await page.waitForTimeout(50);
+  // On a slow device the next letter is there before anything else can run.
+  const hearsNextLetter = await page.evaluate(async () => {
+    const press = { key: "c", code: "KeyC", keyCode: 67, bubbles: true };
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", press));
+    for (let step = 0; step < 100; step++) await null;
+    return document.activeElement?.matches(".compose-field");
+  });
+  expect(hearsNextLetter).toBe(true);
   await page.keyboard.type(" at six");
   expect(await getField(page).inputValue()).toBe("Low tide at six");
 });

@@ -1,14 +1,14 @@
 import type { RefObject } from "preact";
-import { useLayoutEffect } from "preact/hooks";
-import { useSnapshot } from "valtio";
-import { states } from "../../core/state/states.ts";
+import { useContext, useLayoutEffect } from "preact/hooks";
+import { RestingContext } from "../../core/kit/sheets/useCloseWatcher.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 
 const FOCUS_DELAY_MS = 300;
 
 /** Puts the cursor where writing goes on, as soon as the form has its text and whenever it comes back into view. */
 export function useTextFocus(text: RefObject<HTMLTextAreaElement>, form: ComposeForm): void {
-  const { minimized } = useSnapshot(states).composerState;
+  // Not from the state, which the composer hears of before its sheet can be written in again.
+  const minimized = useContext(RestingContext);
   const { isFilled } = form;
 
   useLayoutEffect(() => {
