@@ -21,6 +21,11 @@ const showToast = vi.hoisted(() => vi.fn());
 vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
 
 const type = (keys: string) => userEvent.keyboard(keys);
+async function keepEditing(): Promise<void> {
+  await userEvent.click(button("Keep editing"));
+  // The question takes the keyboard until it has gone.
+  await vi.waitFor(() => expect(document.activeElement?.closest("rich-text-input")).not.toBeNull());
+}
 const cards = () =>
   [...document.querySelectorAll(".link-preview .external-link-title")].map((e) => e.textContent);
 /** The browser's own key press: one from a script would not use up the page's right to hold a dialog open. */
@@ -65,7 +70,7 @@ describe("closing", () => {
       if (!dialogTitle()) await pressEscape();
       expect(dialogTitle()).toBe("Save draft?");
     });
-    await userEvent.click(button("Keep editing"));
+    await keepEditing();
     await type("!");
     await vi.waitFor(() => expect(texts()).toEqual(["Dear all!"]));
   });
@@ -306,7 +311,7 @@ describe("sending", () => {
 
     const late = await press();
     await userEvent.click(button("Cancel"));
-    await userEvent.click(button("Keep editing"));
+    await keepEditing();
     // The next press needs no answer to the cancelled one.
     const threadgateAllow = [{ $type: "app.bsky.feed.threadgate#followerRule" }];
     const next = await press();
@@ -355,7 +360,7 @@ describe("sending", () => {
     await userEvent.click(button("Post"));
     await userEvent.click(button("Cancel"));
     expect(sends[0]?.signal.aborted).toBe(true);
-    await userEvent.click(button("Keep editing"));
+    await keepEditing();
     await type(", and one thing more");
     await expect.element(button("Post")).toBeDisabled();
     sends[0]?.successCallback();

@@ -132,9 +132,9 @@ test.each([
     const ended = vi.fn();
     const read = () => api.request("com.example.read");
     withTabLock("test", read).then(ended, ended);
+    await vi.waitFor(() => expect(window.location.href).toBe(target));
     await settle();
     expect(onTokenRefreshError).toHaveBeenCalledExactlyOnceWith(ANA);
-    expect(window.location.href).toBe(target);
     expect(ended).not.toHaveBeenCalled();
   },
 );
