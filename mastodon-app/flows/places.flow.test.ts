@@ -5,6 +5,7 @@ import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { getClient, openClient, routeOnce } from "../../tools/flow.ts";
 import { actAs } from "./actAs.ts";
 import { loseAnswer } from "./loseAnswer.ts";
+import { scrollDown } from "./scrollDown.ts";
 
 /** An origin of its own: the other flows notice nothing of what the server does to this one. */
 const HOST = "places.localhost";
@@ -56,8 +57,7 @@ test("a pasted address finds a post of another server, and Back finds the search
   const found = page.locator("#search-page .found-accounts li");
   await found.nth(10).waitFor();
   const count = await found.count();
-  await page.locator("#search-page").evaluate((element) => element.scrollTo(0, 300));
-  await page.waitForTimeout(100);
+  await scrollDown(page.locator("#search-page"), 300);
   await page.goto("/#/l");
   await page.getByRole("heading", { name: "Lists" }).waitFor();
   await page.goBack();

@@ -4,6 +4,7 @@ import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import type {} from "../core/state/states.ts";
 import { actAs } from "./actAs.ts";
+import { scrollDown } from "./scrollDown.ts";
 
 const getScrollTop = (page: Page) => page.locator("#home-page").evaluate((element) => element.scrollTop);
 
@@ -142,8 +143,7 @@ test("one hashtag after the other, each with its own posts, and back to where th
   const page = await openClient({ account: "oda", path: "/#/t/archives" });
   const list = page.locator("#hashtag-page");
   await list.locator(".timeline-item").nth(3).waitFor();
-  await list.evaluate((element) => element.scrollTo(0, 200));
-  await page.waitForTimeout(100);
+  await scrollDown(list, 200);
   await list.getByRole("link", { name: "#harbour", exact: true }).first().click();
   await page.getByRole("heading", { name: "#harbour" }).waitFor();
   await expect.poll(() => list.locator(".timeline-item").first().textContent()).toContain("#harbour");

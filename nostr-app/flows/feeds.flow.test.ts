@@ -42,8 +42,11 @@ const findPlace = (page: Page) =>
   });
 
 async function scrollBy(page: Page, distance: number): Promise<void> {
-  await page.evaluate((top) => window.scrollBy(0, top), distance);
-  await page.waitForTimeout(100);
+  await page.evaluate(async (top) => {
+    window.scrollBy(0, top);
+    // The page hears of it with the next frame.
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  }, distance);
 }
 
 test("new notes join at the top, and wait while somebody reads further down", async () => {
