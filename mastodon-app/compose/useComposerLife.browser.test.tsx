@@ -323,8 +323,9 @@ it.each([
     expect(close).not.toHaveBeenCalled();
 
     leave();
-    sessionStorage.clear();
     await db.drafts.clear();
+    // At the last moment: until then the composer may keep its text once more.
+    sessionStorage.clear();
     comeBack();
     await expect.poll(() => close.mock.calls.length).toBe(1);
     clearPage();

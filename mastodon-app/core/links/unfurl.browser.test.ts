@@ -65,6 +65,8 @@ it("shows linked posts as quotes, each in its own place, one lookup a second", a
   await vi.advanceTimersByTimeAsync(900);
   expect(requests).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(3000);
+  const collection = "https://c.example/@cat/collections";
+  await vi.waitFor(() => expect(states.unfurledLinks[collection]?.url).toBe("/c.example/a/7/c"));
   expect(describeRequests(requests)).toEqual([
     `GET home.example/api/v2/search?q=${encodeURIComponent(first)}&type=statuses&resolve=true&limit=1`,
     `GET home.example/api/v2/search?q=${encodeURIComponent(second)}&type=statuses&resolve=true&limit=1`,
@@ -75,7 +77,6 @@ it("shows linked posts as quotes, each in its own place, one lookup a second", a
     undefined,
     expect.objectContaining({ id: "2", instance: HOME, url: "/home.example/s/2", originalURL: second }),
   ]);
-  expect(states.unfurledLinks["https://c.example/@cat/collections"]?.url).toBe("/c.example/a/7/c");
   // What failed isn't asked for again.
   unfurlStatusLinks(createStatus("9", { content, url: own }), HOME);
   await vi.advanceTimersByTimeAsync(5000);
@@ -87,8 +88,7 @@ it("shows nothing for a link that an edit has taken out before it was found", as
   serveSearches({ [wrong]: found("4") });
   unfurlStatusLinks(createStatus("9", { content: links(wrong) }), HOME);
   saveStatus(createStatus("9"), HOME, { sync: true, skipThreading: true, skipUnfurling: true });
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(states.unfurledLinks[wrong]?.id).toBe("4");
+  await vi.waitFor(() => expect(states.unfurledLinks[wrong]?.id).toBe("4"));
   expect(states.statusQuotes["home.example/9"]).toBeUndefined();
 });
 

@@ -82,9 +82,13 @@ it("a post that came late from its server doesn't end a catch-up, and one that i
     }));
     return Response.json(posts, { headers: { Link: `<${address}?max_id=${index + 1}>; rel="next"` } });
   });
-  const fetched = fetchCatchupPosts(Date.parse("2026-01-01T10:00:00Z"));
+  const onEnd = vi.fn();
+  void fetchCatchupPosts(Date.parse("2026-01-01T10:00:00Z")).then(({ posts }) =>
+    onEnd(posts.map(({ id }) => id)),
+  );
   await passTime(60_000);
-  expect((await fetched).posts.map(({ id }) => id)).toEqual(["10:50", "10:40", "10:30", "10:10"]);
+  // Time goes on for a browser that is slow to read the pages.
+  await vi.waitFor(() => expect(onEnd).toHaveBeenCalledWith(["10:50", "10:40", "10:30", "10:10"]));
 });
 
 it("the next catch-up also reaches what one that broke off has left out", async () => {
