@@ -181,8 +181,11 @@ it("a menu at the pointer leaves what stands above and before it in view", async
   const options = { bubbles: true, cancelable: true, clientX: x, clientY: y };
   act(() => void find(".content").dispatchEvent(new MouseEvent("contextmenu", options)));
   await expect.element(page.getByRole("menu")).toBeVisible();
-  const { left, top } = find("[role=menu]").getBoundingClientRect();
-  expect([left, top]).toEqual([x, y]);
+  const getCorner = () => {
+    const { left, top } = find("[role=menu]").getBoundingClientRect();
+    return [left, top];
+  };
+  await expect.poll(getCorner).toEqual([x, y]);
 });
 
 it.each(["ltr", "rtl"])(
