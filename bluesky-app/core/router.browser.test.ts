@@ -116,10 +116,11 @@ describe("Back", () => {
   const open = (layer: HTMLDialogElement, onCancel?: (event: Event) => void) => {
     if (onCancel) layer.addEventListener("cancel", onCancel);
     document.body.append(layer);
+    document.body.click();
     layer.showModal();
     return layer;
   };
-  const isHeld = () => vi.waitFor(() => expect(window.history.state.layers?.isAbove).toBe(true));
+  const isHeld = (level = 1) => vi.waitFor(() => expect(window.history.state.layers?.level).toBe(level));
   const back = async () => {
     const isDone = new Promise((resolve) => window.addEventListener("popstate", resolve, { once: true }));
     window.history.back();
@@ -138,10 +139,9 @@ describe("Back", () => {
     await startAt("/page/a6");
     const sheet = open(document.createElement("dialog"));
     const question = open(document.createElement("dialog"));
-    await isHeld();
+    await isHeld(2);
     await back();
     expect([sheet.open, question.open]).toEqual([true, false]);
-    await isHeld();
     await back();
     expect([sheet.open, visible(), since()]).toEqual([false, ["a6"], []]);
     await stepBack();
@@ -154,6 +154,10 @@ describe("Back", () => {
     for (let attempt = 0; attempt < 3; attempt++) {
       await isHeld();
       await back();
+      // Browsers would go back too far from an entry that comes before the next press.
+      await raf();
+      await isHeld(0);
+      sheet.click();
     }
     expect([sheet.open, visible()]).toEqual([true, ["a7"]]);
   });
@@ -193,6 +197,23 @@ describe("Back", () => {
     expect(visible()).toEqual(["a8"]);
     await stepBack();
     expect(visible()).toEqual(["before8"]);
+  });
+
+  test("leads to what was searched for last, also when a layer had been open before", async () => {
+    await startAt("/page/before10");
+    await startAt("/page/a10?q=gull");
+    const layer = open(document.createElement("dialog"));
+    await isHeld();
+    layer.close();
+    window.history.replaceState(window.history.state, "", "?q=tern");
+    await router.go("/page/result10");
+    const onResult = open(document.createElement("dialog"));
+    await isHeld();
+    onResult.close();
+    await stepBack();
+    expect([visible(), window.location.search]).toEqual([["a10"], "?q=tern"]);
+    await stepBack();
+    expect(visible()).toEqual(["before10"]);
   });
 });
 

@@ -1,7 +1,12 @@
-/** One more entry for the page below it in the history, which Back uses up to close what lies over the page. */
+import { hasSafariEngine } from "../utils/device.ts";
+
+/** Of the entries that a page has in the history: its own, and above it one for each layer. */
 interface Mark {
   pageEntry: number;
-  isAbove: boolean;
+  /** How many layers lie over the page there. */
+  level: number;
+  /** What the entry below says. */
+  address: string;
 }
 
 function readMark(): Mark | undefined {
@@ -9,12 +14,12 @@ function readMark(): Mark | undefined {
   return layers;
 }
 
-const markEntry = (state: object | null, layers: Mark) => ({ ...state, layers });
+const markEntry = (state: object | null, layers: Mark | undefined) => ({ ...state, layers });
 
 /**
  * Lets Back close what lies over the page, the topmost first, and leave the page only then. Some phones do that by
- * themselves; other browsers know only their history. So the first layer gets an entry there. When it is closed in another
- * way the entry stays for the next one, and Back passes over it.
+ * themselves; other browsers know only their history. So each layer gets an entry there. When it is closed in another way
+ * the entry stays for the next one, and Back passes over it.
  */
 export class Layers {
   /** The topmost last. */
@@ -23,6 +28,8 @@ export class Layers {
   #mark = readMark();
   /** What the entry above the page has become since, such as the address of another search. */
   #above: { state: object | null; address: string } | null = null;
+  /** Since the last step in the history. */
+  #hasPressed = false;
 
   constructor() {
     new MutationObserver((changes) => {
@@ -31,55 +38,77 @@ export class Layers {
         this.#open = this.#open.filter((dialog) => dialog !== target && dialog.isConnected);
         if (target.matches(":modal")) this.#open.push(target);
       }
-      this.#holdEntry();
+      this.#holdEntries();
     }).observe(document, { subtree: true, attributeFilter: ["open"] });
-    // After whatever the press does: it may close the layer.
-    const onPress = () => setTimeout(() => this.#holdEntry());
-    for (const press of ["click", "keydown"]) window.addEventListener(press, onPress, { capture: true });
+    const onPress = () => {
+      this.#hasPressed = true;
+      // After whatever the press does: it may close the layer.
+      setTimeout(() => this.#holdEntries());
+    };
+    for (const press of ["mousedown", "click", "keydown"])
+      window.addEventListener(press, onPress, { capture: true });
   }
 
-  /** The next page takes the place of the entry, which nobody needs any more. */
+  /** The next page takes the place of the entry, unless only that one tells what was searched for last. */
   takeEntry(): boolean {
-    const isAbove = readMark()?.isAbove === true;
+    const mark = readMark();
     this.#mark = undefined;
-    return isAbove;
+    this.#above = null;
+    return mark !== undefined && mark.level > 0 && mark.address === window.location.href;
   }
 
   /** For each step in the history: true when it leads no further than to the page that is shown. */
   takeBack(): boolean {
     const left = this.#mark;
     this.#mark = readMark();
-    if (!left?.isAbove || this.#mark?.isAbove || this.#mark?.pageEntry !== left.pageEntry) return false;
+    this.#hasPressed = false;
+    if (!left || this.#mark?.pageEntry !== left.pageEntry || this.#mark.level >= left.level) {
+      this.#above = null;
+      return false;
+    }
     if (this.#above) {
       const { state, address } = this.#above;
       window.history.replaceState(markEntry(state, this.#mark), "", address);
     }
-    const topmost = this.#findTopmost();
+    const topmost = this.#listLayers().at(-1);
     if (!topmost) {
       window.history.back();
       return true;
     }
     // As the platform asks for it: a layer that holds something unsaved asks its user first.
     if (topmost.dispatchEvent(new Event("cancel", { cancelable: true }))) topmost.close();
-    setTimeout(() => this.#holdEntry());
+    setTimeout(() => this.#holdEntries());
     return true;
   }
 
-  #findTopmost(): HTMLDialogElement | undefined {
-    return this.#open.findLast((dialog) => dialog.isConnected && dialog.dataset.closing === undefined);
+  #listLayers(): HTMLDialogElement[] {
+    return this.#open.filter((dialog) => dialog.isConnected && dialog.dataset.closing === undefined);
   }
 
-  #holdEntry(): void {
-    if (!this.#findTopmost()) return;
+  /**
+   * From entries that nobody has asked for browsers go back too far, out of the client. The next press asks for them. Not in
+   * Safari, but elsewhere it has to come after the last step back.
+   */
+  #mayAddEntries(): boolean {
+    return (this.#hasPressed || hasSafariEngine()) && navigator.userActivation.isActive;
+  }
+
+  #holdEntries(): void {
+    const { length } = this.#listLayers();
+    if (length === 0) return;
     const { history, location } = window;
-    if (!readMark()?.isAbove) {
-      // From an entry that nobody has asked for browsers go back too far, out of the client. The next press asks for it.
-      if (!navigator.userActivation.isActive) return;
-      const pageEntry = Date.now();
-      history.replaceState(markEntry(history.state, { pageEntry, isAbove: false }), "");
-      this.#mark = { pageEntry, isAbove: true };
-      history.pushState(markEntry(history.state, this.#mark), "");
+    let mark = readMark();
+    if (length > (mark?.level ?? 0) && this.#mayAddEntries()) {
+      if (!mark?.level) {
+        mark = { pageEntry: Date.now(), level: 0, address: location.href };
+        history.replaceState(markEntry(history.state, mark), "");
+      }
+      while (mark.level < length) {
+        mark = { ...mark, level: mark.level + 1, address: location.href };
+        history.pushState(markEntry(history.state, mark), "");
+      }
+      this.#mark = mark;
     }
-    this.#above = { state: history.state, address: location.href };
+    if (mark?.level) this.#above = { state: history.state, address: location.href };
   }
 }
