@@ -81,7 +81,8 @@ test("on a phone's installed client a session that ends while somebody writes co
 });
 
 test("a picture and its description are there again after the browser's end, and are posted", async () => {
-  const page = await openClient({ account: "wren" });
+  // Nobody else posts as her while the flows run.
+  const page = await openClient({ account: "nadia" });
   await button(page, "New Post").first().click();
   await composer(page).click();
   await page.keyboard.type("Half a thought");
@@ -95,7 +96,7 @@ test("a picture and its description are there again after the browser's end, and
   await page.locator("post-composer").getByRole("img", { name: "Half a picture" }).waitFor();
   await button(page, "Post").click();
   await page.getByText("Your post was sent").waitFor();
-  const query = "repo=wren.test&collection=app.bsky.feed.post&limit=1";
+  const query = "repo=nadia.test&collection=app.bsky.feed.post&limit=1";
   const answer = await fetch(`${getNetwork().urls.dataServer}/xrpc/com.atproto.repo.listRecords?${query}`);
   expect(await answer.text()).toContain('"alt":"Half a picture"');
 });

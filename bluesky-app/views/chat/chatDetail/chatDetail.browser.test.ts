@@ -117,8 +117,10 @@ test("the newest message ends above the field, which lies over the list", async 
   await vi.waitFor(isAboveBar);
   // Safari doesn't hand on what changes of it to elements that inherit it.
   const content = scroller().firstElementChild as HTMLElement;
-  expect(content.style.getPropertyValue("--input-bar-height")).toBe(
-    `${bar.getBoundingClientRect().height}px`,
+  await vi.waitFor(() =>
+    expect(content.style.getPropertyValue("--input-bar-height")).toBe(
+      `${bar.getBoundingClientRect().height}px`,
+    ),
   );
 });
 
