@@ -452,29 +452,26 @@ test("whoever gives up an edit is told that its first try is out, also when a la
 test.each([
   ["a corrected choice", { options: ["Tea", "Coffee"] }, 3, 1],
   ["another way to choose", { multiple: true }, 3, 1],
-  ["a corrected choice that nobody could have voted for yet", { options: ["Tea", "Coffee"] }, 0, 0],
+  ["a corrected choice that nobody has voted for yet", { options: ["Tea", "Coffee"] }, 0, 0],
   ["more time", { expiresIn: "3600", expiresAt: null }, 3, 0],
 ])("%s in a published poll costs no votes unasked", async (_name, change, votesCount, questions) => {
   const ask = vi.fn(() => false);
   vi.stubGlobal("confirm", ask);
   const options = [{ title: "Tea" }, { title: "Cofee" }];
-  const poll = {
-    id: "9",
-    options,
-    multiple: false,
-    votes_count: votesCount,
-    expires_at: "2100-01-01T00:00:00Z",
-  };
+  const poll = { id: "9", options, multiple: false, votes_count: 0, expires_at: "2100-01-01T00:00:00Z" };
   const requests = stubServer(() => ({ ...createStatus("1"), poll, edited_at: null }));
   const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
   const post = await masto.v1.statuses.$select("1").fetch();
   const form = new ComposeForm({ editStatus: post });
   form.fillIn(post, { text: "Tea?", spoilerText: "" });
   if (form.state.poll) form.change({ poll: { ...form.state.poll, ...change } });
+  // People vote while the choice is being corrected.
+  poll.votes_count = votesCount;
   const keeper = { remove: async () => {} } as DraftKeeper;
   await submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
   expect(ask).toHaveBeenCalledTimes(questions);
   expect(requests.filter(({ method }) => method === "PUT")).toHaveLength(1 - questions);
+  expect(form.state.loadState).toBe("default");
 });
 
 test("an edit leaves a formatted text formatted", async () => {

@@ -6,11 +6,10 @@ import { t } from "../../core/i18n/t.ts";
 import type { ComposeResult } from "../../core/start/sheets.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
-import { isRecord } from "../../core/util/isRecord.ts";
 import { wait } from "../../core/util/wait.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
-import { isPollOver } from "../form/fields.ts";
+import { isPollOver, type Status } from "../form/fields.ts";
 import { readPost } from "../form/startForm.ts";
 import { getSizeWarning } from "../media/limitWarnings.ts";
 import { getMediaKind, getMediaLimits } from "../media/mediaTypes.ts";
@@ -41,17 +40,14 @@ export interface SubmitDeps {
   isOpen(): boolean;
 }
 
-/** Whether the edit takes back what people have voted. Servers do so for a single letter. */
-function dropsVotes(form: ComposeForm): boolean {
-  const { poll } = form.state;
-  const published = form.toDraft().seen?.[0]?.poll;
-  if (!poll || !isRecord(published) || !published.votesCount) return false;
+/** Whether the edit takes back what people have voted by now. Servers do so for a single letter. */
+function dropsVotes({ state: { poll } }: ComposeForm, { poll: published }: Status): boolean {
+  if (!poll || !published?.votesCount) return false;
   return getChoices(poll) !== getChoices(published) || poll.multiple !== published.multiple;
 }
 
 /** Says what keeps the form from being sent; the user may send it anyway where that is a matter of taste. */
-function isReady(form: ComposeForm): boolean {
-  const { state, request } = form;
+function isReady({ state, request }: ComposeForm): boolean {
   const { poll, mediaAttachments } = state;
   if (poll && poll.options.length < 2) {
     alert(t("Poll must have at least 2 options"));
@@ -67,9 +63,6 @@ function isReady(form: ComposeForm): boolean {
   }
   if (request.editStatus && isPollOver(poll)) {
     if (!confirm(t("This poll has ended, and an edit opens it again. Continue?"))) return false;
-  }
-  if (dropsVotes(form)) {
-    if (!confirm(t("This poll has votes, and changed choices delete them. Continue?"))) return false;
   }
   const isDescribed = mediaAttachments.every(({ description }) => description?.trim());
   return isDescribed || confirm(t("Some media have no descriptions. Continue?"));
@@ -120,10 +113,11 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
     if (deps.isOpen()) Object.assign(states.composerState, { minimized: false, publishing: false });
     return result;
   } catch (error) {
-    form.change({ loadState: "error" });
+    const hasFailed = !(error instanceof DeclinedError);
+    form.change({ loadState: hasFailed ? "error" : "default" });
     if (!deps.isOpen()) return undefined;
-    Object.assign(states.composerState, { publishing: false, publishingError: true });
-    tellFailure(error, form);
+    Object.assign(states.composerState, { publishing: false, publishingError: hasFailed });
+    if (hasFailed) tellFailure(error, form);
     return undefined;
   }
 }
@@ -134,6 +128,11 @@ const sendNew = (form: ComposeForm, { masto, keeper, isOpen }: SubmitDeps): Prom
 /** The same thing was changed here and on another device. Which version goes out is for the user to say. */
 class TwofoldEditError extends Error {
   override name = "TwofoldEditError";
+}
+
+/** The user was asked, and would rather not. */
+class DeclinedError extends Error {
+  override name = "DeclinedError";
 }
 
 const readTime = (date: string | null | undefined) => Date.parse(date ?? "") || 0;
@@ -151,6 +150,10 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
     if (form.takeIn(newest, source)) throw new TwofoldEditError("The post was changed elsewhere, too");
   }
   if (!isOpen()) throw new AbandonedError("The composer has closed");
+  if (dropsVotes(form, newest)) {
+    const isWanted = confirm(t("This poll has votes, and changed choices delete them. Continue?"));
+    if (!isWanted) throw new DeclinedError("The votes shall stay");
+  }
   form.noteSending();
   const post = await requests.update(asParams(getEditParams(form.state)));
   saveStatus(post, instance, { skipThreading: true });
