@@ -74,6 +74,15 @@ test("a list that is gone has no name, though the service worker has kept one", 
   await expect(lists.getListTitle("1")).rejects.toThrow();
 });
 
+test("a list is gone also when the browser doesn't get round to its cache", async () => {
+  vi.stubGlobal("caches", { delete: () => new Promise(() => {}) });
+  await lists.getLists();
+  await passTime(10);
+  void lists.removeListFromCache("1");
+  await passTime(5000);
+  expect(await readTitles()).toEqual(["Tea"]);
+});
+
 test("a list made while the lists are being refreshed stays", async () => {
   await lists.getLists();
   await passTime(2 * DAY_MS);

@@ -5,6 +5,7 @@ import { getAPIVersions } from "../api/instance.ts";
 import { store } from "../storage/store.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { memoizeAsync } from "../util/memoize.ts";
+import { wait } from "../util/wait.ts";
 import { states } from "./states.ts";
 
 type List = mastodon.v1.List;
@@ -17,6 +18,8 @@ interface KnownLists {
 const KEY = "lists";
 const MEMO_MS = 60_000;
 const REFRESH_AFTER_MS = 86_400_000;
+/** A browser that doesn't get round to its cache must not make a list that is gone look as if it were there. */
+const LONGEST_WAIT_MS = 2000;
 
 const isKnownLists = (value: unknown): value is KnownLists => isRecord(value) && Array.isArray(value.lists);
 
@@ -99,7 +102,7 @@ export function updateListInCache(list: List): void {
 
 export async function removeListFromCache(id: string): Promise<void> {
   // The service worker would go on answering for it.
-  await forgetAnswers();
+  await Promise.race([forgetAnswers(), wait(LONGEST_WAIT_MS)]);
   const known = readKnown();
   forgetAsked();
   if (known?.lists.some((list) => list.id === id)) keep(known.lists.filter((list) => list.id !== id));
