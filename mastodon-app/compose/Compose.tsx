@@ -3,6 +3,7 @@ import { clientApi } from "../core/api/clients.ts";
 import { t } from "../core/i18n/t.ts";
 import { Loader } from "../core/kit/Loader.tsx";
 import type { ComposeProps } from "../core/start/sheets.ts";
+import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { isComposingKey } from "../core/util/isComposingKey.ts";
 import { CloseRequests } from "./CloseRequests.tsx";
 import { ComposeFields } from "./ComposeFields.tsx";
@@ -17,14 +18,18 @@ import type { Trigger } from "./text/triggers.ts";
 import { useQuoteSuggestion } from "./text/useQuoteSuggestion.ts";
 import { useTextFocus } from "./text/useTextFocus.ts";
 import { useComposerLife } from "./useComposerLife.ts";
+import { useNewestVersion } from "./useNewestVersion.ts";
 import { useWaysOut } from "./useWaysOut.ts";
 import "./Compose.css";
 
 /** Writes posts, answers, quotes and edits. Another post or draft gets a composer of its own. */
 export function Compose(props: ComposeProps) {
   const { replyToStatus, editStatus, replyMode, draftStatus } = props;
-  const key = [draftStatus?.uid, editStatus?.id, replyToStatus?.id, replyMode].join(" ");
-  return <Composer key={key} {...props} />;
+  const [newest, setNewest] = useState<{ version: number; props?: Partial<ComposeProps> }>({ version: 0 });
+  const key = [draftStatus?.uid, editStatus?.id, replyToStatus?.id, replyMode, newest.version].join(" ");
+  const onNewest = (request: ComposeRequest) =>
+    setNewest({ version: newest.version + 1, props: { ...request, sharedData: null } });
+  return <Composer key={key} {...props} {...newest.props} onNewest={onNewest} />;
 }
 
 /** From the warning to the text, and from choice to choice of a poll */
@@ -33,9 +38,15 @@ function focusNextText(field: HTMLInputElement): void {
   if (fields.includes(field)) fields[fields.indexOf(field) + 1]?.focus();
 }
 
-function Composer({ onClose, standalone = false, hasOpener = false, sharedData, ...request }: ComposeProps) {
+interface ComposerProps extends ComposeProps {
+  /** Takes what another page has made of the post, for a composer of its own. */
+  onNewest: (request: ComposeRequest) => void;
+}
+
+function Composer({ onClose, onNewest, standalone = false, hasOpener = false, ...props }: ComposerProps) {
+  const { sharedData, ...request } = props;
   const composer = useComposerLife(request, standalone);
-  const { form, keeper, isOpen, end } = composer;
+  const { form, isOpen, end } = composer;
   const { loadState } = useForm(form);
   const [detected, setDetected] = useState<string[]>([]);
   const section = useRef<HTMLElement>(null);
@@ -71,18 +82,7 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     onClose({ type: "edit", newStatus: editStatus, instance: clientApi().instance });
   }, [form.hasPost]);
 
-  // Safari's Back brings a page again as it was left, with a text that may have gone out since.
-  useEffect(() => {
-    async function closeIfDone({ persisted }: PageTransitionEvent) {
-      const isDone = persisted && (await keeper.isDone().catch(() => false));
-      if (!isDone || !isOpen()) return;
-      end();
-      await keeper.remove();
-      onClose();
-    }
-    addEventListener("pageshow", closeIfDone);
-    return () => removeEventListener("pageshow", closeIfDone);
-  }, []);
+  useNewestVersion(composer, onClose, onNewest);
 
   async function handleSubmit(event: Event) {
     event.preventDefault();

@@ -7,10 +7,11 @@ import { ModalSheet } from "../core/kit/sheets/ModalSheet.tsx";
 import { clearPage, draw, find } from "../core/kit/testPage.tsx";
 import type { ComposeDraft } from "../core/state/sheetRequests.ts";
 import { createStatus } from "../core/state/testStatuses.ts";
-import { getDraftLockName, getHeldDraftLocks } from "../core/state/unsentDrafts.ts";
+import { getDraftLockName, getEditKey, getHeldDraftLocks } from "../core/state/unsentDrafts.ts";
 import { db } from "../core/storage/databases.ts";
 import { getPreferences, setPreferences } from "../core/storage/preferences.ts";
 import { createAccount } from "../core/storage/testStorage.ts";
+import { unsentTexts } from "../core/storage/unsentTexts.ts";
 import { Compose } from "./Compose.tsx";
 import { DraftKeeper, getDraftKey, readKeptEdit } from "./drafts/DraftKeeper.ts";
 import { isDraftRecord, reopenDraft } from "./drafts/reopenDraft.ts";
@@ -360,4 +361,51 @@ it.each([
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(close).not.toHaveBeenCalled();
   expect(find("textarea")).toHaveProperty("value", "Low tide");
+});
+
+it.each([
+  ["a post", {}],
+  ["an edit", { editStatus: createStatus("1") }],
+])(
+  "%s that another page has gone on with while this one was left shows the newer text",
+  async (_, request) => {
+    stubServer(() => ({ id: "1", text: "", spoiler_text: "" }));
+    const close = vi.fn();
+    await db.drafts.clear();
+    draw(<Compose {...request} onClose={close} />);
+    await expect.poll(() => find("#compose-form").matches("[inert]")).toBe(false);
+    await userEvent.fill(find("textarea"), "Low tide");
+    dispatchEvent(new Event("pagehide"));
+
+    const edit = readKeptEdit("1");
+    const [draft] = (await db.drafts.getMany(await db.drafts.keys())).filter(isDraftRecord);
+    const newer = { status: "Low tide, high wind" };
+    if (edit) unsentTexts.setJSON(getEditKey("1"), { ...edit, ...newer });
+    if (draft) await db.drafts.set(draft.key, { ...draft, draftStatus: { ...draft.draftStatus, ...newer } });
+    expect(edit ?? draft).toBeTruthy();
+    dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+
+    await expect.poll(() => document.querySelector("textarea")?.value).toBe(newer.status);
+    expect(close).not.toHaveBeenCalled();
+    // The older composer has not written over it.
+    if (draft) expect(await db.drafts.get(draft.key)).toMatchObject({ draftStatus: newer });
+    else expect(readKeptEdit("1")).toMatchObject(newer);
+  },
+);
+
+it("after Back a draft that somebody is writing in another tab by now is left to that tab", async () => {
+  const draftStatus = { uid: "tide", status: "Low tide" };
+  const key = getDraftKey(draftStatus.uid);
+  stubServer(() => ({}));
+  const close = vi.fn();
+  const held = Promise.withResolvers<void>();
+  onTestFinished(() => held.resolve());
+  void navigator.locks.request(getDraftLockName(key), () => held.promise);
+  draw(<Compose draftStatus={draftStatus} onClose={close} />);
+  await expect.poll(() => db.drafts.get(key)).toBeTruthy();
+  dispatchEvent(new Event("pagehide"));
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  await expect.poll(() => close.mock.calls.length).toBe(1);
+  clearPage();
+  expect(await db.drafts.get(key)).toMatchObject({ draftStatus });
 });

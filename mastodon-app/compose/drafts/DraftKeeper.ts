@@ -1,6 +1,6 @@
 import type { ComposeDraft } from "../../core/state/sheetRequests.ts";
 import { states } from "../../core/state/states.ts";
-import { getDraftLockName, getEditKey } from "../../core/state/unsentDrafts.ts";
+import { getDraftLockName, getEditKey, getHeldDraftLocks } from "../../core/state/unsentDrafts.ts";
 import { getCurrentAccountKey } from "../../core/storage/accounts.ts";
 import { db } from "../../core/storage/databases.ts";
 import { unsentTexts } from "../../core/storage/unsentTexts.ts";
@@ -32,6 +32,10 @@ const isDraft = (value: unknown): value is ComposeDraft => isRecord(value);
 /** What somebody had made of a post when the page ended around the composer */
 export const readKeptEdit = (postID: string) => unsentTexts.getJSON(getEditKey(postID), isDraft);
 
+/** Dates and what is missing look alike, whichever of the device's storages a copy has come from. */
+const describeCopy = (copy: unknown): unknown =>
+  JSON.parse(JSON.stringify({ ...(isRecord(copy) && copy), updatedAt: 0 }));
+
 /** The bytes lie beside the record, and addresses of files are new at every start. */
 const leaveOutBytes = (attachments: readonly ComposeAttachment[]) =>
   attachments.map(({ fileData, url, ...rest }) => (fileData ? rest : { ...rest, url }));
@@ -60,6 +64,9 @@ export class DraftKeeper {
   /** What the copy says, if there is one */
   #kept: unknown;
   #writing: Promise<void> | undefined;
+  /** Whether another page may have gone on with the text */
+  #isInDoubt = false;
+  #hasGivenWay = false;
   readonly #keptFiles = new Set<string>();
   #release: (() => void) | undefined;
 
@@ -78,6 +85,7 @@ export class DraftKeeper {
     void navigator.locks
       ?.request(getDraftLockName(this.#key), { signal: this.#end.signal }, held)
       .catch(async (error: unknown) => {
+        this.#release = undefined;
         if ((await isTakenAway(error)) && !this.#end.signal.aborted) this.#hold();
       });
   }
@@ -100,17 +108,39 @@ export class DraftKeeper {
     this.#kept = undefined;
   }
 
-  /** Whether another page has sent or discarded the text, as can happen while the user has left this one. */
-  async isDone(): Promise<boolean> {
-    // A copy that was cut off as the page was left is only now written to its end.
-    await this.#writing;
-    if (this.#kept === undefined || this.#end.signal.aborted) return false;
-    const { editStatus } = this.#form.request;
-    return !(editStatus ? readKeptEdit(editStatus.id) : await db.drafts.get(this.#key));
+  /**
+   * What other pages have made of the text while the user had left this one. Until that is known nothing is written over it.
+   * "gone" is also what somebody is writing in another tab.
+   */
+  async learnFate(): Promise<"unchanged" | "changed" | "gone"> {
+    this.#isInDoubt = true;
+    try {
+      // A copy that was cut off as the page was left is only now written to its end.
+      await this.#writing;
+      if (this.#kept === undefined || this.#end.signal.aborted) return "unchanged";
+      const { editStatus } = this.#form.request;
+      const copy = editStatus ? readKeptEdit(editStatus.id) : await db.drafts.get(this.#key);
+      if (!copy || (await this.#isHeldElsewhere())) return "gone";
+      return isSameValue(describeCopy(copy), describeCopy(this.#kept)) ? "unchanged" : "changed";
+    } finally {
+      this.#isInDoubt = false;
+    }
+  }
+
+  async #isHeldElsewhere(): Promise<boolean> {
+    const held = await getHeldDraftLocks();
+    return !this.#release && held.includes(getDraftLockName(this.#key));
+  }
+
+  /** Leaves the text to the page that has gone on with it. */
+  giveWay(): void {
+    this.#hasGivenWay = true;
+    this.#end.abort();
+    this.#release?.();
   }
 
   async write(): Promise<void> {
-    if (this.#end.signal.aborted) return;
+    if (this.#end.signal.aborted || this.#isInDoubt) return;
     const { editStatus } = this.#form.request;
     if (editStatus) return this.#writeEdit(editStatus.id);
     const record = createRecord(this.#key, this.#form);
@@ -161,6 +191,7 @@ export class DraftKeeper {
 
   /** The user has closed the composer, or the post is out, perhaps after the composer has gone. */
   async remove(): Promise<void> {
+    if (this.#hasGivenWay) return;
     this.#end.abort();
     this.#forgetEdit();
     const removed = this.#form.request.editStatus ? Promise.resolve() : db.drafts.del(this.#key);

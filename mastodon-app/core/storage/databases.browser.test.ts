@@ -77,6 +77,30 @@ it("keeps for the next page what is written while this one is left, though the d
   expect(await db.drafts.keys()).toEqual(["b"]);
 });
 
+it("after Back leaves alone what another page has made of a draft whose writing was cut off", async () => {
+  const { put } = IDBObjectStore.prototype;
+  const begun = new Promise<void>((resolve) => {
+    vi.spyOn(IDBObjectStore.prototype, "put").mockImplementationOnce(function (
+      this: IDBObjectStore,
+      ...entry
+    ) {
+      // Before it is committed
+      queueMicrotask(resolve);
+      vi.spyOn(this.transaction, "commit").mockReturnValue();
+      return put.apply(this, entry);
+    });
+  });
+  const writing = db.drafts.set("a", { status: "Low" });
+  await begun;
+  dispatchEvent(new Event("pagehide"));
+  const newer = { status: "Low tide" };
+  await createKeyValueStore("drafts-db", "drafts-store").set("a", newer);
+  localStorage.removeItem("lastDrafts");
+  dispatchEvent(new Event("pageshow"));
+  await writing;
+  expect(await db.drafts.get("a")).toEqual(newer);
+});
+
 it("has what the database refuses: the newest words, and what was deleted", async () => {
   await Promise.all(["a", "b"].map((key) => db.drafts.set(key, { status: "Hi", updatedAt: 1 })));
   for (const method of ["put", "delete"] as const)

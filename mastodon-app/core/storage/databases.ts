@@ -11,11 +11,12 @@ const TIMEOUT_MS = 10_000;
  * good.
  */
 export interface KeyValueStore {
-  set(key: string, value: unknown): Promise<void>;
+  /** @param isStillWanted is asked before what was cut off as the page was left is written once more, after Back. */
+  set(key: string, value: unknown, isStillWanted?: () => boolean): Promise<void>;
   get(key: string): Promise<unknown>;
   /** One value for each key, in their order; undefined where there is none. */
   getMany(keys: string[]): Promise<unknown[]>;
-  del(key: string): Promise<void>;
+  del(key: string, isStillWanted?: () => boolean): Promise<void>;
   delMany(keys: string[]): Promise<void>;
   clear(): Promise<void>;
   keys(): Promise<string[]>;
@@ -26,22 +27,29 @@ export function createKeyValueStore(databaseName: string, storeName: string): Ke
   const use = <Result>(work: (store: UseStore) => Promise<Result>) => answerInTime(work(store));
   return {
     // The database takes no reactive objects.
-    set: async (key, value) => {
+    set: async (key, value, isStillWanted) => {
       const copy = toPlain(value);
-      await use((store) => write(store, (objects) => objects.put(copy, key)));
+      await use((store) => write(store, (objects) => objects.put(copy, key), isStillWanted));
     },
     get: (key) => use((store) => get(key, store)),
     getMany: (keys) => use((store) => getMany(keys, store)),
-    del: (key) => use((store) => write(store, (objects) => objects.delete(key))),
+    del: (key, isStillWanted) =>
+      use((store) => write(store, (objects) => objects.delete(key), isStillWanted)),
     delMany: (keys) => use((store) => delMany(keys, store)),
     clear: () => use((store) => clear(store)),
     keys: async () => (await use((store) => keys(store))).map(String),
   };
 }
 
-function write(store: UseStore, change: (objects: IDBObjectStore) => void): Promise<void> {
+function write(
+  store: UseStore,
+  change: (objects: IDBObjectStore) => void,
+  isStillWanted = () => true,
+): Promise<void> {
+  let isAgain = false;
   return store("readwrite", (objects) => {
-    change(objects);
+    if (!isAgain || isStillWanted()) change(objects);
+    isAgain = true;
     const { transaction } = objects;
     // What changes while the page ends is kept only when it doesn't wait for more.
     transaction.commit?.();

@@ -23,10 +23,12 @@ export function withLastWords(store: KeyValueStore, waiting: string): KeyValueSt
   async function change(key: string, value: unknown): Promise<void> {
     const isKept = writeWaiting({ ...readWaiting(), [key]: value });
     if (isKept && isPageLeft()) return;
-    await (value === null ? store.del(key) : store.set(key, value));
-    if (isPageLeft()) return;
-    const { [key]: latest, ...others } = readWaiting();
-    if (!isKept || JSON.stringify(latest) === JSON.stringify(value)) writeWaiting(others);
+    // Not once another page, or a later change, has gone on from here.
+    const isLatest = () => !isKept || JSON.stringify(readWaiting()[key]) === JSON.stringify(value);
+    await (value === null ? store.del(key, isLatest) : store.set(key, value, isLatest));
+    if (isPageLeft() || !isLatest()) return;
+    const { [key]: _, ...others } = readWaiting();
+    writeWaiting(others);
   }
 
   /** A browser that ends hard may bring back older words than the database has. */
