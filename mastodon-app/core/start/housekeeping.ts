@@ -1,7 +1,7 @@
 import { afterFirstPosts } from "../util/firstPosts.ts";
 import { applyAppearance } from "./appearance.ts";
 import { watchIdle } from "./idle.ts";
-import { leaveSignedOut } from "./leaveSignedOut.ts";
+import { leaveFormerAccount } from "./leaveFormerAccount.ts";
 import { lendAccount } from "./lendAccount.ts";
 import { receiveSharedContent } from "./receiveSharedContent.ts";
 import { reflectSettings } from "./reflectSettings.ts";
@@ -20,7 +20,7 @@ export function startHousekeeping({ showCompose }: HousekeepingDeps): void {
   reflectSettings();
   watchIdle();
   lendAccount();
-  leaveSignedOut();
+  leaveFormerAccount();
   receiveSharedContent(showCompose);
   void afterFirstPosts()
     .then(() => import("./lateHousekeeping.ts"))

@@ -122,6 +122,14 @@ export function keepPageAccount(): void {
   pageAccount ??= getCurrentAccount() ?? undefined;
 }
 
+/** Whether the tab, loaded again, would go on as this page does: another page of the tab can have logged in, out or changed the account. */
+export function speaksForTab(): boolean {
+  if (!pageAccount) return !getAccounts().some(({ accessToken }) => accessToken);
+  const { id, instance } = readCurrentName();
+  const isChosen = !id || (id === pageAccount.info.id && instance === pageAccount.instanceURL);
+  return isChosen && Boolean(getCurrentAccount()?.accessToken);
+}
+
 export function getCurrentAccountID(): string | null {
   return pageAccount?.info.id ?? readCurrentName().id;
 }
