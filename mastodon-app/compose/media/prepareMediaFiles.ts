@@ -1,6 +1,7 @@
 import { takesMediaWithPolls } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { t } from "../../core/i18n/t.ts";
+import { askUntilBack } from "../../core/util/leftPage.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
@@ -9,7 +10,7 @@ import { getMediaLimits, isMimeTypeSupported } from "./mediaTypes.ts";
 export async function readFile(file: File): Promise<ComposeAttachment> {
   return {
     uid: randomId(),
-    fileData: await file.arrayBuffer(),
+    fileData: await askUntilBack(() => file.arrayBuffer()),
     fileName: file.name,
     type: file.type,
     size: file.size,

@@ -1,3 +1,5 @@
+import { askUntilBack } from "../../core/util/leftPage.ts";
+
 const TAGS = ["Caption/Abstract", "Description", "ImageDescription"] as const;
 
 interface Tag {
@@ -9,7 +11,7 @@ export async function readImageDescription(file: File): Promise<string | undefin
   if (!file.type.startsWith("image/")) return undefined;
   try {
     const { load } = await import("exifreader");
-    const tags: Partial<Record<string, Tag>> = load(await file.arrayBuffer());
+    const tags: Partial<Record<string, Tag>> = load(await askUntilBack(() => file.arrayBuffer()));
     for (const name of TAGS) {
       const description = tags[name]?.description;
       if (typeof description === "string" && description) return description.trim() || undefined;

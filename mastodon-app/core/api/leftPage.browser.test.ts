@@ -69,6 +69,20 @@ it.each([
   expect(settled).toHaveBeenCalledExactlyOnceWith({ id: "1" });
 });
 
+it("a picture whose upload is cut off so is sent again once its user is back", async () => {
+  const requests = stubServer(() => {
+    if (requests.length > 1) return { id: "1" };
+    setTimeout(() => {
+      dispatchEvent(new Event("pagehide"));
+      dispatchEvent(new Event("pageshow"));
+    });
+    throw new TypeError("Load failed");
+  });
+  const { media } = createRestClient("https://a.example", { getToken: () => "secret" }).v2;
+  const file = new File(["-"], "sea.png", { type: "image/png" });
+  expect(await media.create({ file, skipPolling: true })).toEqual({ id: "1" });
+});
+
 it("a sign-in that is cut off so goes on once its user is back", async () => {
   let isLeaving = true;
   vi.stubGlobal("fetch", async () => {

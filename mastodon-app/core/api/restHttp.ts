@@ -92,7 +92,7 @@ export class RestHttp extends BaseHttp {
   async request<T>(params: HttpRequestParams): Promise<HttpResponse<T>> {
     const token = this.#access.getToken();
     const send = () => this.#send(params, token);
-    const { response, text } = await askUntilBack(send, params.method === "GET").catch((error: unknown) => {
+    const { response, text } = await askUntilBack(send, isRepeatable(params)).catch((error: unknown) => {
       const isTimeout = error instanceof DOMException && error.name === "TimeoutError";
       throw isTimeout ? new MastoTimeoutError("Request timed out", { cause: error }) : error;
     });
@@ -140,6 +140,10 @@ export class RestHttp extends BaseHttp {
     return isForReading ? awaitWhole(answer, ask) : answer;
   }
 }
+
+/** An upload that arrives twice harms nobody: the server deletes what belongs to no post. */
+const isRepeatable = ({ method, path }: HttpRequestParams) =>
+  method === "GET" || (method === "POST" && path.endsWith("/media"));
 
 /** A form can't say "nothing": the kit would write the word "null". */
 function leaveOutMissing(value: unknown): unknown {

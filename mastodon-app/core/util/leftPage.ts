@@ -52,9 +52,11 @@ export function watchLeaving(): () => Promise<boolean> {
   };
 }
 
-/** What is cut off fails so; for a style sheet the bundler speaks. */
+/** What is cut off fails so, a request or the reading of a file; for a style sheet the bundler speaks. */
 const mayBeCutOff = (error: unknown) =>
-  error instanceof TypeError || String(error).includes("Unable to preload CSS");
+  error instanceof TypeError ||
+  (error instanceof DOMException && error.name === "NotReadableError") ||
+  String(error).includes("Unable to preload CSS");
 
 /**
  * Asks again on a page that is back when Safari has cut off the answer. What may not be sent twice fails then, and not before:

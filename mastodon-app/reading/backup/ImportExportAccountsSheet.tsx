@@ -6,6 +6,7 @@ import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { type AccountRecord, getAccounts } from "../../core/storage/accounts.ts";
+import { askUntilBack } from "../../core/util/leftPage.ts";
 import { readAccountsFile, writeAccountsFile } from "./accountsFile.ts";
 import { downloadFile } from "./downloadFile.ts";
 import { ImportAccountsSelection } from "./ImportAccountsSelection.tsx";
@@ -39,7 +40,7 @@ export function ImportExportAccountsSheet({ exportDisabled, onClose }: ImportExp
     if (!file) return;
     setMode("importing");
     try {
-      setAccounts(readAccountsFile(await file.text()));
+      setAccounts(readAccountsFile(await askUntilBack(() => file.text())));
       setMode("default");
     } catch {
       setMode("error");
