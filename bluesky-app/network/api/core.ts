@@ -59,6 +59,8 @@ export interface RequestOptions extends Omit<RequestInit, "body" | "headers" | "
   /** Some servers say nothing more than that it is done. */
   mayBeEmpty?: boolean;
   stringifyBody?: boolean;
+  /** Whether it harms nobody when it arrives twice, as whatever only reads. */
+  isRepeatable?: boolean;
 }
 
 export interface Labelled {
@@ -99,15 +101,18 @@ export class XrpcClient {
     this.chatAppViewServiceDid = options.chatAppViewServiceDid ?? BSKY_CHAT_SERVICE_DID;
   }
 
-  async request<Data = unknown>(nsid: string, options: RequestOptions = {}): Promise<ApiResponse<Data>> {
+  async request<Data = unknown>(
+    nsid: string,
+    { isRepeatable, ...options }: RequestOptions = {},
+  ): Promise<ApiResponse<Data>> {
+    const isAskedAgain = isRepeatable ?? (options.method ?? "GET") === "GET";
     for (;;) {
       const wasPageLeft = watchLeaving();
       try {
         return await this.#requestOnce<Data>(nsid, options);
       } catch (error) {
         // Whoever asks again, or whether a write has arrived, gets an answer only on a page that is back.
-        if (!isUnanswered(error) || !(await wasPageLeft()) || (options.method ?? "GET") !== "GET")
-          throw error;
+        if (!isUnanswered(error) || !(await wasPageLeft()) || !isAskedAgain) throw error;
       }
     }
   }

@@ -27,4 +27,11 @@ test("what Safari cut off when the page was left waits for its user, who is aske
   await writing;
   // A second time only its sender knows how to send it.
   expect([settled.mock.calls.length, fetch.mock.calls.length]).toEqual([1, 3]);
+
+  // Which of two pictures a post has makes no difference.
+  fetch.mockImplementationOnce(leave).mockResolvedValueOnce(Response.json({ blob: "sea" }));
+  const uploading = api.uploadBlob(new Blob(["-"], { type: "image/png" }));
+  await isLeft();
+  comeBack();
+  expect(await uploading).toBe("sea");
 });

@@ -153,6 +153,8 @@ export function createRecordOperations(xrpc: XrpcClient) {
         method: "POST",
         body: blob,
         stringifyBody: false,
+        // The server deletes what belongs to no record.
+        isRepeatable: true,
         headers: { "Content-Type": blob.type },
         ...(signal ? { signal } : {}),
       });
