@@ -175,6 +175,16 @@ describe("Back", () => {
     expect([layer.open, visible()]).toEqual([false, ["a9"]]);
   });
 
+  test("passes over the entries of several layers at once when all of them are closed", async () => {
+    await startAt("/page/before11");
+    await startAt("/page/a11");
+    const layers = [open(document.createElement("dialog")), open(document.createElement("dialog"))];
+    await isHeld(2);
+    for (const layer of layers) layer.close();
+    await stepBack();
+    expect(visible()).toEqual(["before11"]);
+  });
+
   test("takes one press also after layers that were closed in another way, and links in them", async () => {
     await startAt("/page/before8");
     await startAt("/page/a8");
