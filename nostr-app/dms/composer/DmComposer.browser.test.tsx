@@ -6,6 +6,7 @@ import { createTestProviders } from "../../providers/testProviders.tsx";
 import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createBareProfile } from "../../services/events/profile.ts";
+import { tabStore } from "../../services/settings/tabStore.ts";
 import { clientService, emojiService, mediaUploadService } from "../../services/singletons.ts";
 import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
@@ -342,8 +343,30 @@ test("a file that is dropped on the messages is attached, one beside the convers
     return place.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
   }
   expect([drop(container), drop(document.body)]).toEqual([false, true]);
+  // Somebody has moved a picture of the conversation by accident.
+  document.body.dispatchEvent(new DragEvent("dragstart"));
+  expect(drop(container)).toBe(true);
+  window.dispatchEvent(new DragEvent("dragend"));
   await expect.poll(() => document.querySelectorAll(".attachment").length).toBe(1);
   await getByLabelText("Remove cat.png").click();
+});
+
+test("of two pages of one conversation each has its own files, so that none is sent twice", async () => {
+  vi.spyOn(mediaUploadService, "upload").mockReturnValue(new Promise(nothing));
+  const listKept = () => JSON.parse(tabStore.read(`dm-files ${ADA} ${BO}`) ?? "[]").length;
+  for (const [index, name] of ["one.txt", "two.txt"].entries()) {
+    await openComposer();
+    const findInput = () => document.querySelectorAll("input[type=file]")[index];
+    await expect.poll(findInput).toBeDefined();
+    await userEvent.upload(findInput() ?? expect.fail(), new File([name], name));
+    await expect.poll(listKept).toBe(index + 1);
+  }
+  const removers = page.getByRole("button", { name: /^Remove/ });
+  expect(removers.elements()).toHaveLength(2);
+  await removers.first().click();
+  await expect.poll(listKept).toBe(1);
+  await removers.click();
+  await expect.poll(listKept).toBe(0);
 });
 
 test("a file of a type that the browser doesn't know is sent with its ending", async () => {

@@ -6,10 +6,19 @@ const getKey = (conversation: string) => `dm-files ${conversation}`;
 const readIds = (conversation: string): string[] =>
   listOf(readAsText)(parseJson(tabStore.read(getKey(conversation)))) ?? [];
 
-/** Lets the device keep these files of a message, and no others. What it refuses lives as long as the page. */
-export function keepFiles(conversation: string, files: readonly { id: string; file: File }[]): void {
+/**
+ * Lets the device keep these files of a message, and no longer the others of `idsBefore`. What it refuses lives as long as
+ * the page.
+ */
+export function keepFiles(
+  conversation: string,
+  files: readonly { id: string; file: File }[],
+  idsBefore: readonly string[],
+): void {
   const keptIds = readIds(conversation);
-  const ids = files.map(({ id }) => id);
+  const ownIds = files.map(({ id }) => id);
+  const others = keptIds.filter((id) => !ownIds.includes(id) && !idsBefore.includes(id));
+  const ids = [...others, ...ownIds];
   if (JSON.stringify(ids) === JSON.stringify(keptIds)) return;
   if (ids.length > 0) tabStore.write(getKey(conversation), JSON.stringify(ids));
   else tabStore.remove(getKey(conversation));
@@ -25,9 +34,9 @@ export function keepFiles(conversation: string, files: readonly { id: string; fi
 /** Those that an earlier page of this tab has left, in their order, without the known ones. */
 export async function readKeptFiles(
   conversation: string,
-  knownIds: readonly string[],
+  knownIds: ReadonlySet<string>,
 ): Promise<[id: string, file: File][]> {
-  const ids = readIds(conversation).filter((id) => !knownIds.includes(id));
+  const ids = readIds(conversation).filter((id) => !knownIds.has(id));
   const found = await Promise.all(
     ids.map(async (id): Promise<[string, File] | undefined> => {
       const file = await unsentFiles.get(id);

@@ -59,14 +59,20 @@ async function upload(
 const MAX_PHONE_FILE_MB = 200;
 const isTooLarge = ({ size }: File) => isMobileDevice() && size > MAX_PHONE_FILE_MB * 1024 * 1024;
 
-const createAttachment = (id: string, file: File): DmAttachment => ({
-  id,
-  file,
-  previewUrl: URL.createObjectURL(file),
-  mimeType: getFileType(file),
-  progress: 0,
-  cancel: () => {},
-});
+/** Of all files since the page began. Two pages of one conversation can be open: each has its own. */
+const knownIds = new Set<string>();
+
+function createAttachment(id: string, file: File): DmAttachment {
+  knownIds.add(id);
+  return {
+    id,
+    file,
+    previewUrl: URL.createObjectURL(file),
+    mimeType: getFileType(file),
+    progress: 0,
+    cancel: () => {},
+  };
+}
 
 /** Files that wait for their writer to come back, by conversation. */
 const leftBehind = new Map<string, DmAttachment[]>();
@@ -83,6 +89,8 @@ export function useAttachments(writer: string, peer: string) {
   const queue = useRef<Promise<void>>(Promise.resolve());
   /** Whether those of an earlier page are among them. */
   const isComplete = useRef(false);
+  /** Those of this page alone. */
+  const keptIds = useRef<readonly string[]>([]);
 
   const change = useCallback(
     (id: string, part: Partial<DmAttachment>) =>
@@ -135,7 +143,7 @@ export function useAttachments(writer: string, peer: string) {
         if (isShown()) start(found.filter((entry) => !entry.uploaded && isThere(entry)));
       });
     }
-    async function takeUpKept(knownIds: string[]): Promise<void> {
+    async function takeUpKept(): Promise<void> {
       const files = await readKeptFiles(conversation, knownIds);
       if (!isWanted) return;
       isComplete.current = true;
@@ -143,8 +151,9 @@ export function useAttachments(writer: string, peer: string) {
     }
     const left = leftBehind.get(conversation) ?? [];
     leftBehind.delete(conversation);
+    keptIds.current = left.map(({ id }) => id);
     takeUp(left);
-    takeUpKept(left.map(({ id }) => id)).catch((error: unknown) =>
+    takeUpKept().catch((error: unknown) =>
       console.warn("[storage] files of an unsent message could not be read:", error),
     );
     return () => {
@@ -158,7 +167,9 @@ export function useAttachments(writer: string, peer: string) {
   }, [conversation, start, getAttachments, isShown]);
 
   useEffect(() => {
-    if (isComplete.current) keepFiles(conversation, attachments);
+    if (!isComplete.current) return;
+    keepFiles(conversation, attachments, keptIds.current);
+    keptIds.current = attachments.map(({ id }) => id);
   }, [conversation, attachments]);
 
   return {
