@@ -1,4 +1,5 @@
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
+const FIELDS = "textarea, [contenteditable]";
 
 export interface FileDropOptions {
   onFiles: (files: File[]) => void;
@@ -16,8 +17,22 @@ export function listenFileDrops({ onFiles, onDragStateChange, isTakenAt }: FileD
   const ended = new AbortController();
   // Before the field, which would look for text in them.
   const options = { capture: true, signal: ended.signal };
+  /** Browsers also call a picture of the page a file. Whoever moves one a little by accident doesn't mean to send it. */
+  let isFromPage = false;
+  for (const type of ["dragstart", "dragend"]) {
+    window.addEventListener(
+      type,
+      () => {
+        isFromPage = type === "dragstart";
+      },
+      options,
+    );
+  }
+
+  const isMeant = (event: DragEvent) =>
+    !isFromPage || event.composedPath().some((place) => place instanceof Element && place.matches(FIELDS));
   const isTaken = (event: DragEvent) =>
-    hasFiles(event) && event.target instanceof Node && (isTakenAt?.(event.target) ?? true);
+    hasFiles(event) && isMeant(event) && event.target instanceof Node && (isTakenAt?.(event.target) ?? true);
 
   function handleDragOver(event: DragEvent): void {
     if (!hasFiles(event)) return;
