@@ -184,7 +184,8 @@ test("a remote signer that is away, refuses, answers late and goes away again", 
 
   await relay.behave({ isSilent: true, delayMs: 0 });
   await say(page, "unheard");
-  await page.getByText("Waiting for signer approval...").waitFor();
+  // The page of samples always shows one.
+  await page.locator(".sidebar").getByText("Waiting for signer approval...").waitFor();
   await relay.behave({ isSilent: false });
   await say(page, "heard");
   await expectNote(pubkey, "heard");
