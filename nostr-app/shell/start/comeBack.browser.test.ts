@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { StorageKey } from "../../services/constants/storageKeys.ts";
+import { ENCRYPTED_SECRETS_KEY } from "../../services/settings/encryptedSecrets.ts";
 import { tabStore } from "../../services/settings/tabStore.ts";
 import { leaveFormerAccount } from "./leaveFormerAccount.ts";
 import { resumePictures } from "./resumePictures.ts";
@@ -12,6 +13,7 @@ test("Back shows nobody the page of whoever has logged out, or changed the accou
   onTestFinished(() => {
     document.body.hidden = false;
     tabStore.remove(StorageKey.CURRENT_ACCOUNT);
+    localStorage.removeItem(ENCRYPTED_SECRETS_KEY);
   });
   const reload = vi.fn<() => void>();
   leaveFormerAccount(reload);
@@ -27,6 +29,11 @@ test("Back shows nobody the page of whoever has logged out, or changed the accou
   tabStore.remove(StorageKey.CURRENT_ACCOUNT);
   comeBack();
   expect(reload).toHaveBeenCalledTimes(2);
+  leave();
+  // The wallet is no longer connected.
+  localStorage.setItem(ENCRYPTED_SECRETS_KEY, "other secrets");
+  comeBack();
+  expect(reload).toHaveBeenCalledTimes(3);
 });
 
 test("pictures that Safari has broken off as the page was left come after Back, and only those", async () => {
