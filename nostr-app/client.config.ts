@@ -90,6 +90,14 @@ export const client: ClientDescription<NostrNetwork> = {
           }),
         ],
         preloadedPart: "shell/start/startApplication.tsx",
+        laterParts: [
+          "ui/menus/HoverCardPanel.tsx",
+          "ui/menus/MenuPanel.tsx",
+          "ui/menus/PopoverPanel.tsx",
+          "ui/overlays/AlertDialogPanel.tsx",
+          "ui/overlays/DialogPanel.tsx",
+          "ui/overlays/DrawerPanel.tsx",
+        ],
         settings: { path: resolve(folder, "services/config.ts"), exportName: "config", values: config },
         getPolicy: ({ youtubeEmbedOrigin, xEmbedOrigin }) => ({
           "default-src": "'self'",

@@ -5,6 +5,8 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { BuiltSite } from "../clientDescription.ts";
 import { buildViteSite } from "./viteSite.ts";
 
+const PLACES = ["home", "search", "profile", "lists", "settings"];
+
 /** Two pages; both use the card, the first one at once and the other one late. */
 const SOURCES = {
   "package.json": '{ "version": "1.2.3" }',
@@ -13,10 +15,23 @@ const SOURCES = {
   "compose/index.html":
     '<!doctype html><head><meta charset="utf-8"></head><script type="module" src="../composePage.ts"></script>',
   "main.ts": `import "./base.css"; import { card } from "./card.ts"; import { settings } from "./settings.ts";
-    console.log("main page", card, settings.server, import.meta.env.VERSION); import("./late-page.ts"); import("./feed.ts");`,
+    console.log("main page", card, settings.server, import.meta.env.VERSION); import("./late-page.ts"); import("./feed.ts");
+    import("./menu.ts"); import("./dialog.ts"); ${PLACES.map((name) => `import("./${name}.ts");`).join(" ")}`,
   "feed.ts": 'import { card } from "./card.ts"; import "./feed.css"; console.log("first part", card);',
   "feed.css": ".feed { top: 0 }",
   "composePage.ts": 'console.log("compose page"); import("./late-page.ts");',
+  ...Object.fromEntries(
+    ["menu", "dialog"].map((name) => [
+      `${name}.ts`,
+      `import { layer } from "./layer.ts"; console.log("${name}", layer);`,
+    ]),
+  ),
+  "layer.ts": 'export const layer = [Math.random(), "layer"];',
+  ...Object.fromEntries(
+    PLACES.map((name) => [`${name}.ts`, `import { chip } from "./chip.ts"; console.log("${name}", chip);`]),
+  ),
+  "chip.ts": 'import "./chip.css"; export const chip = [Math.random(), "chip"];',
+  "chip.css": ".chip { top: 0 }",
   "late-page.ts": 'import "./late.css"; import { card } from "./card.ts"; console.log("late page", card);',
   "card.ts": 'import "./card.css"; export const card = [Math.random(), "card"];',
   "settings.ts": 'export const settings = { server: "public", colour: "red" };',
@@ -40,6 +55,7 @@ beforeAll(async () => {
       folder,
       pages: { index: "index.html", composePage: "compose/index.html" },
       preloadedPart: "feed.ts",
+      laterParts: ["menu.ts", "dialog.ts"],
       scripts: { "serviceWorker.js": "serviceWorker.ts" },
       isRelocatable: true,
       settings: {
@@ -82,6 +98,18 @@ test("other settings reach every script, and what they leave out stays", () => {
   expect(code.filter((text) => text.includes("practice"))).toHaveLength(2);
   expect(code.join("")).not.toContain("public");
   expect(read("/serviceWorker.js")).toContain("practice");
+});
+
+test("what is fetched together, and what many parts need, is in few files, none of which comes at first", () => {
+  const scripts = [...site.files].filter(([path]) => /^\/assets.*js$/.test(path));
+  const findWith = (text: string) =>
+    scripts.filter(([, code]) => code.includes(`\`${text}\``)).map(([path]) => path);
+  const [later = "", ...rest] = findWith("layer");
+  expect([findWith("menu"), findWith("dialog"), rest]).toEqual([[later], [later], []]);
+  const [common = ""] = findWith("chip");
+  expect(PLACES.flatMap(findWith)).not.toContain(common);
+  expect(listFetched("/index.html")).not.toContain(later);
+  expect(listFetched("/index.html")).not.toContain(common);
 });
 
 test("files are named so that versions of one can be told from those of others", () => {

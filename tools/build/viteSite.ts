@@ -25,6 +25,8 @@ export interface ViteRecipe<Settings extends object> {
   baseFolder?: string;
   /** The module of a part that the first page's script loads in any case: the page fetches it at once. */
   preloadedPart?: string;
+  /** Modules that the page fetches by itself soon after its first screen. With what only they need they come as one file. */
+  laterParts?: string[];
   /** Scripts that stand alone at the root of the site under a name of their own: from "serviceWorker.js" to its module. */
   scripts?: Record<string, string>;
   /** Whether the site works in any folder of a server, with addresses that begin at the page. */
@@ -86,17 +88,26 @@ const createGroup = (name: string, priority: number, isMember: ModuleTest, test?
   name: (id: string, context: Rolldown.ChunkingContext) => (isMember(id, context) ? name : null),
 });
 
+/** Characters of source. */
+const SMALL_MODULE = 3000;
+/** Of pages and other late parts. */
+const MANY_PARTS = 5;
+
 /**
  * What the first page runs is in its own script, except what other pages use as well: that is "core", since no page may
  * run another's script, and beside it "packages", which stay as they are from one release to the next. The part that the
  * page begins with comes as one script, and another one with what is also needed without it, "shared". All styles of the
  * two are one sheet, in which each module's follow those of what it imports: loaded one by one, those of a dialog could
  * come after those that change them.
+ *
+ * Of what comes later small modules that many parts need are one script, "common": each by itself would cost a page more
+ * time on the way than all together.
  */
 function splitCode(
   [first = "", ...others]: string[],
   preloadedPart: string | undefined,
   baseFolder: string | undefined,
+  laterParts: string[],
 ): Rolldown.CodeSplittingOptions {
   const reach = createReach();
   const isInFirst: ModuleTest = (id, context) => reach(first, false, context).has(id);
@@ -114,14 +125,28 @@ function splitCode(
       .flatMap((module) => context.getModuleInfo(module)?.dynamicallyImportedIds ?? [])
       .some((path) => path !== preloadedPart && reach(path, false, context).has(id));
 
+  const isAtStart: ModuleTest = (id, context) => isInFirst(id, context) || isInPart(id, context);
+  const isInLaterPart: ModuleTest = (id, context) =>
+    laterParts.some((path) => reach(path, false, context).has(id));
+  const isSmall: ModuleTest = (id, context) =>
+    !isInFirst(id, context) && (context.getModuleInfo(id)?.code?.length ?? 0) <= SMALL_MODULE;
+  /** It brings nothing along but what is small, too, or there already. */
+  const isLight: ModuleTest = (id, context) =>
+    [...reach(id, false, context)].every(
+      (module) => isInCore(module, context) || isInPart(module, context) || isSmall(module, context),
+    );
+
   return {
     groups: [
-      createGroup("index", 6, (id, context) => isInFirst(id, context) || isInPart(id, context), /\.css$/),
-      createGroup("packages", 5, isInCore, /[\\/]node_modules[\\/]/),
-      createGroup("base", 4, isInBase),
-      createGroup("core", 3, isInCore),
-      createGroup("shared", 2, (id, context) => isInPart(id, context) && isOnOtherRoad(id, context)),
-      createGroup(parse(preloadedPart ?? "").name, 1, isInPart),
+      createGroup("index", 8, isAtStart, /\.css$/),
+      createGroup("packages", 7, isInCore, /[\\/]node_modules[\\/]/),
+      createGroup("base", 6, isInBase),
+      createGroup("core", 5, isInCore),
+      createGroup("shared", 4, (id, context) => isInPart(id, context) && isOnOtherRoad(id, context)),
+      createGroup(parse(preloadedPart ?? "").name, 3, isInPart),
+      createGroup("later", 2, isInLaterPart),
+      // Style sheets come along with the modules that import them.
+      { ...createGroup("common", 1, isLight, /(?<!\.css)$/), minShareCount: MANY_PARTS },
     ],
   };
 }
@@ -224,7 +249,12 @@ export async function buildViteSite<Settings extends object>(
   };
 
   const entries = Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, join(folder, path)]));
-  const codeSplitting = splitCode(Object.values(entries), preloadedPart, baseFolder);
+  const codeSplitting = splitCode(
+    Object.values(entries),
+    preloadedPart,
+    baseFolder,
+    (recipe.laterParts ?? []).map((path) => join(folder, path)),
+  );
   const files: SiteFiles = new Map([
     ...(await readFolder(join(folder, "public"))),
     ...(await bundle(config, { input: entries, output: { ...OUTPUT, codeSplitting } })),
