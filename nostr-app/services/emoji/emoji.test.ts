@@ -7,6 +7,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, expect, test, vi } from "vitest";
 import { createPerson } from "../client/testClient.ts";
 import type { EmojiInfo } from "../events/emojis.ts";
+import { givePageItsTurn } from "../util/givePageItsTurn.ts";
 import { findNewestDrawn } from "./drawnEmojis.ts";
 import { createEmojiCatalog, searchCatalog } from "./emojiCatalog.ts";
 import { emojiCollectionsAtom } from "./emojiCollectionsAtom.ts";
@@ -115,15 +116,24 @@ test("one's own emoji are found by any part of their name, and those used most c
   expect(await find("")).toEqual(["Soup", "big_wave", "wave"]);
 });
 
-const catalog = createEmojiCatalog(data);
+const catalog = await createEmojiCatalog(data);
+
+test("a press in the page needn't wait for all emoji", async () => {
+  const order: string[] = [];
+  const making = createEmojiCatalog(data).then(() => order.push("all emoji"));
+  for (let press = 0; press < 3; press++) await givePageItsTurn();
+  order.push("three presses");
+  await making;
+  expect(order).toEqual(["three presses", "all emoji"]);
+});
 
 test.each([
   ["all", [], Number.POSITIVE_INFINITY],
   ["those of 14", ["\u{1FAE8}", "🙂‍↔️"], 14],
   ["none in colour", ["😀", "🥲"], Number.POSITIVE_INFINITY],
-])("the device draws %s", (_, missing: string[], newest) => {
+])("the device draws %s", async (_, missing: string[], newest) => {
   expect(findNewestDrawn((char) => !missing.includes(char))).toBe(newest);
-  const offered = createEmojiCatalog(data, newest).flat.map(({ char }) => char);
+  const offered = (await createEmojiCatalog(data, newest)).flat.map(({ char }) => char);
   expect(offered).toContain("🫠");
   expect(offered.includes("🙂‍↔️")).toBe(newest > 14);
 });
@@ -146,8 +156,8 @@ test.each([
   ["corazon roj", spanish, "❤️"],
   ["चेहरा", hindi, "😫"],
   ["笑", japanese, "😀"],
-])("%s finds its emoji in the data of that language", (query, names, char) => {
-  const found = searchCatalog(createEmojiCatalog(names), query, 300);
+])("%s finds its emoji in the data of that language", async (query, names, char) => {
+  const found = searchCatalog(await createEmojiCatalog(names), query, 300);
   expect(found.map((emoji) => emoji.char)).toContain(char);
   expect(found.length).toBeLessThan(300);
 });

@@ -1,6 +1,7 @@
 import { getLanguage } from "../../i18n/catalogues.ts";
 import { isUiLanguage } from "../../i18n/uiLanguages.ts";
 import { isObject, listOf, readTexts } from "../settings/formats.ts";
+import { mapInTurns } from "../util/givePageItsTurn.ts";
 import { readText } from "../util/readText.ts";
 import { toComparable } from "../util/typedText.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
@@ -88,8 +89,12 @@ function readEntry(value: unknown): CatalogEntry | undefined {
 }
 
 /** What is newer than `newestVersion` is left out: older devices draw boxes, or two pictures in the place of one. */
-export function createEmojiCatalog(data: unknown, newestVersion = Number.POSITIVE_INFINITY): EmojiCatalog {
-  const entries = (listOf(readEntry)(data) ?? [])
+export async function createEmojiCatalog(
+  data: unknown,
+  newestVersion = Number.POSITIVE_INFINITY,
+): Promise<EmojiCatalog> {
+  const entries = (await mapInTurns(Array.isArray(data) ? data : [], readEntry))
+    .filter((entry) => entry !== undefined)
     .filter(({ version }) => version <= newestVersion)
     .toSorted((a, b) => (a.order < b.order ? -1 : 1));
   const categories = CATEGORIES.map(({ group, id, labelKey }) => ({
@@ -100,7 +105,7 @@ export function createEmojiCatalog(data: unknown, newestVersion = Number.POSITIV
       .map(({ group: _, order: __, version: ___, ...emoji }) => emoji),
   })).filter(({ emojis }) => emojis.length > 0);
   const flat = categories.flatMap(({ emojis }) => emojis);
-  const searchIndex = flat.map(({ label, tags }) => ({
+  const searchIndex = await mapInTurns(flat, ({ label, tags }) => ({
     label: splitWords(label),
     tags: tags.flatMap(splitWords),
   }));

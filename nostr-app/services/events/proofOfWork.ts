@@ -1,19 +1,10 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
 import type { UnsignedEvent } from "nostr-tools/core";
+import { givePageItsTurn } from "../util/givePageItsTurn.ts";
 
 /** After so many tries the page gets its turn. */
 const TRIES_IN_A_ROW = 1000;
-
-/** Timers of a page in the background run only once a minute at times; messages arrive at once. */
-async function givePageItsTurn(): Promise<void> {
-  const { port1, port2 } = new MessageChannel();
-  await new Promise((resolve) => {
-    port1.onmessage = resolve;
-    port2.postMessage(null);
-  });
-  port1.close();
-}
 
 export function countLeadingZeroBits(bytes: Uint8Array): number {
   const first = bytes.findIndex((byte) => byte !== 0);
