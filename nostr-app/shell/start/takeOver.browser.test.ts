@@ -41,6 +41,23 @@ test("the last screen's notes stay until the first new ones are there", async ()
   expect(host.isConnected).toBe(false);
 });
 
+test.each([
+  ["doesn't wait for the server that vouches for a name", "nip05-skeleton", false],
+  ["waits for a name", "simple-username-skeleton", true],
+])("the last screen %s", async (_, missing, isWaiting) => {
+  const { host } = showCover();
+  const own = createNote('<img src="data:," alt="" />');
+  own.insertAdjacentHTML("beforeend", `<div class="skeleton ${missing}" style="height: 1rem"></div>`);
+  document.body.append(own);
+  const done = takeOver();
+  announceFirstNotes();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(host.isConnected).toBe(isWaiting);
+  await vi.advanceTimersByTimeAsync(2000);
+  await done;
+  own.remove();
+});
+
 test("what was pressed too early is pressed as soon as it is there, however late, and before its picture", async () => {
   const cover = showCover();
   cover.pressed = [...cover.shadow.querySelectorAll("button")][1];

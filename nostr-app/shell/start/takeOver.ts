@@ -8,7 +8,8 @@ const LONGEST_COVER_MS = 2000;
 
 /** What the client shows when it has no notes to show. */
 const OTHER_SCREENS = ".welcome, .error-page, .start-failure";
-const UNFINISHED = "[data-pending], .skeleton";
+/** What a stranger's server has yet to say of a name may take seconds, and moves nothing. */
+const UNFINISHED = "[data-pending]:not(.nip05 *), .skeleton:not(.nip05-skeleton)";
 
 const awaitFrame = () => new Promise(requestAnimationFrame);
 
