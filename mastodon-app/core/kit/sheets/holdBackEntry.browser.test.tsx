@@ -1,5 +1,5 @@
 import { useState } from "preact/hooks";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { navigate, useLocation } from "../links/router.tsx";
 import { clearPage, draw } from "../testPage.tsx";
 import { CloseRequests } from "./useCloseWatcher.ts";
@@ -27,7 +27,7 @@ function Page() {
 }
 const shown = () => document.querySelector("p")?.textContent?.trim();
 const expectShown = (text: string) => expect.poll(shown).toBe(text);
-const isHeld = () => expect.poll(() => history.state?.layers?.isAbove).toBe(true);
+const isHeld = (level = 1) => expect.poll(() => history.state?.layers?.level).toBe(level);
 async function back(): Promise<void> {
   const isDone = new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
   history.back();
@@ -50,12 +50,16 @@ afterEach(() => {
 
 it("Back closes what lies over the page, the topmost first, and leaves the page only then", async () => {
   open(["sheet", "menu"]);
-  await isHeld();
+  await isHeld(2);
+  const addEntry = vi.spyOn(History.prototype, "pushState");
+  onTestFinished(() => addEntry.mockRestore());
   await back();
   await expectShown("/a sheet");
   await isHeld();
   await back();
   await expectShown("/a");
+  // From entries that come without a press Safari goes back past the page.
+  expect(addEntry).not.toHaveBeenCalled();
   await back();
   await expectShown("/start");
 });

@@ -1,14 +1,15 @@
 import { ENTRY_EVENTS, getEntryKey, noteInEntry } from "../../util/historyEntry.ts";
 import { randomId } from "../../util/randomId.ts";
 
-/** What two entries of the tab's history know that show the same page: Back uses up the upper one. */
+/** What the entries of the tab's history know that show the same page: its own, and above it one for each layer. */
 interface Mark {
   page: string;
-  isAbove: boolean;
+  /** How many layers lay over the page when the entry was made */
+  level: number;
 }
 
 export interface Layers {
-  isOpen(): boolean;
+  count(): number;
   /** Asks the topmost to close; it may stay. */
   close(): void;
 }
@@ -17,34 +18,40 @@ const readMark = (): Mark | undefined => globalThis.history?.state?.layers;
 
 /**
  * For browsers that know no requests to close, such as Safari: there Back would leave the page with all that lies over it. So
- * the page gets one more entry in the history as soon as something does. When that is closed in another way the entry stays
- * for what is opened next, and Back passes over it.
+ * the page gets one more entry in the history for each thing that does. When that is closed in another way the entry stays for
+ * what is opened next, and Back passes over it. An entry that comes later than the press that opened the layer would be of no
+ * use: from there Safari goes back past the page.
  * @returns what is called whenever something has been opened
  */
-export function holdBackEntry({ isOpen, close }: Layers): () => void {
+export function holdBackEntry({ count, close }: Layers): () => void {
   let mark = readMark();
-  /** What the upper entry has become since, such as the address of another search */
+  /** What the uppermost entry has become since, such as the address of another search */
   let above: { state: { layers?: Mark }; address: string } | undefined;
 
   function noteAbove(): void {
-    if (readMark()?.isAbove) above = { state: history.state, address: location.href };
+    if (readMark()?.level) above = { state: history.state, address: location.href };
   }
 
   function hold(): void {
-    if (!isOpen() || readMark()?.isAbove) return;
-    const page = randomId();
-    // Both are one entry for whoever keeps something for it.
-    noteInEntry({ entry: getEntryKey(), layers: { page, isAbove: false } });
-    mark = { page, isAbove: true };
-    History.prototype.pushState.call(history, { ...history.state, layers: mark }, "");
+    let { page, level } = readMark() ?? { page: "", level: 0 };
+    if (level >= count()) return;
+    if (level === 0) {
+      page = randomId();
+      // All are one entry for whoever keeps something for it.
+      noteInEntry({ entry: getEntryKey(), layers: { page, level } });
+    }
+    while (level < count()) {
+      mark = { page, level: ++level };
+      History.prototype.pushState.call(history, { ...history.state, layers: mark }, "");
+    }
     noteAbove();
   }
 
   function follow({ type }: Event): void {
     const left = mark;
-    if (type === "replaceState" && left?.isAbove && !readMark()) noteInEntry({ layers: left });
+    if (type === "replaceState" && left?.level && !readMark()) noteInEntry({ layers: left });
     mark = readMark();
-    if (type !== "popstate" || !left?.isAbove || mark?.isAbove || mark?.page !== left.page) {
+    if (type !== "popstate" || !left || mark?.page !== left.page || mark.level >= left.level) {
       // Others add to its state, too.
       setTimeout(noteAbove);
       return;
@@ -52,7 +59,7 @@ export function holdBackEntry({ isOpen, close }: Layers): () => void {
     const { state, address } = above ?? {};
     if (state?.layers?.page === mark.page)
       History.prototype.replaceState.call(history, { ...state, layers: mark }, "", address);
-    if (!isOpen()) {
+    if (count() === 0) {
       history.back();
       return;
     }

@@ -34,7 +34,7 @@ function holdBack(event: NavigateEvent): void {
   setTimeout(answerNewest);
 }
 
-const holdEntry = holdBackEntry({ isOpen: () => asked.size > 0, close: answerNewest });
+const holdEntry = holdBackEntry({ count: () => asked.size, close: answerNewest });
 
 /**
  * One watcher serves the whole client, because those made without a press in between share their request. It is spent after
