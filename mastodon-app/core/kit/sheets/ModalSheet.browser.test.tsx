@@ -3,6 +3,7 @@ import { act } from "preact/test-utils";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 
+import { useLocation } from "../links/router.tsx";
 import { useLocationChange } from "../links/useLocationChange.ts";
 import { clearPage, draw, endPage, find } from "../testPage.tsx";
 import { ModalSheet } from "./ModalSheet.tsx";
@@ -248,6 +249,34 @@ it.each([false, true])(
     expect(getText()).toBe("Old");
   },
 );
+
+it("finds what was typed in it when Back has left the page around it, until it is closed", async () => {
+  function Note() {
+    const form = useKeptTexts("note");
+    return (
+      <form ref={form} id="note">
+        <input type="text" name="note" />
+      </form>
+    );
+  }
+  let isOpen = true;
+  const Page = () =>
+    useLocation().pathname === "/b" && isOpen ? (
+      <ModalSheet>
+        <Note />
+      </ModalSheet>
+    ) : null;
+  const readText = () => document.querySelector<HTMLInputElement>("#note input")?.value;
+  for (const hash of ["#/a", "#/b"]) location.hash = hash;
+  draw(<Page />);
+  await userEvent.fill(find("#note input"), "New");
+  history.back();
+  await expect.poll(readText).toBeUndefined();
+  history.forward();
+  await expect.poll(readText).toBe("New");
+  for (isOpen of [false, true]) draw(<Page />);
+  expect(readText()).toBe("");
+});
 
 it("keeps what is typed in it also for a page that ends without being hidden first", async () => {
   function Note() {

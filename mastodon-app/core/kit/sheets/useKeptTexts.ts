@@ -101,13 +101,23 @@ export function useKeptTexts(name: string): RefObject<HTMLFormElement> {
         keep();
       }, KEEP_DELAY_MS);
     };
+    // Browsers let Back be held only so often. Then the page goes at once, and the form with it: nobody has closed that.
+    let isLeaving = false;
+    const { hash } = location;
+    const noteStep = () => {
+      isLeaving = location.hash !== hash;
+      setTimeout(() => (isLeaving = false));
+    };
     const end = new AbortController();
+    // Before those who draw the page of the address
+    addEventListener("popstate", noteStep, { capture: true, signal: end.signal });
     form.current?.addEventListener("input", keepSoon, { signal: end.signal });
     document.addEventListener("visibilitychange", keep, { signal: end.signal });
     return () => {
       end.abort();
       clearTimeout(timer);
-      for (const key of [getKey(name), getSeenKey(name), getTriesKey(name)]) unsentTexts.del(key);
+      if (isLeaving && typedText?.isPresent()) keep();
+      else for (const key of [getKey(name), getSeenKey(name), getTriesKey(name)]) unsentTexts.del(key);
     };
   }, []);
 
