@@ -207,6 +207,16 @@ test.each([
   expect(second.list(juno.pubkey)).toEqual([]);
 });
 
+test("a slow device isn't taken for another tab that sends the draft", async () => {
+  const tab = openTab();
+  await tab.saveDraft(createDraft());
+  const gate = createGate();
+  const request = vi.spyOn(navigator.locks, "request").mockImplementationOnce(() => gate.passed);
+  expect(await tab.getState("draft")).toBe("free");
+  gate.open();
+  request.mockRestore();
+});
+
 test("two tabs that send one draft with different words at the same moment lose neither", async () => {
   const tabs = [openTab(), openTab()];
   const draftEvent = { kind: 1, tags: [], created_at: 1_700_000_000 };

@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { PostDraft, WrittenDraft } from "../../services/database/records.ts";
 import { createDeviceStore, type DeviceStore } from "../../services/settings/deviceStore.ts";
 import { clientService, indexedDbService, threadService } from "../../services/singletons.ts";
-import { runInTurn } from "../../services/util/runInTurn.ts";
+import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { createDraftEntries, type DraftEntriesDeps, getTurnName, isWritten } from "./draftEntries.ts";
 import { createOutbox, type OutboxDeps } from "./outbox.ts";
@@ -62,13 +62,16 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     return isRunning(id) || sentPosts.has(id) || (entry !== undefined && !isWritten(entry));
   }
 
-  async function isTurnTaken(id: string): Promise<boolean> {
+  async function isAtWorkElsewhere(id: string): Promise<boolean> {
     let isOurTurn = false;
     const turn = runInTurn(getTurnName(id), async () => {
       isOurTurn = true;
     });
     await withTimeLimit(turn, TURN_LIMIT_MS).catch(() => {});
-    return !isOurTurn;
+    if (isOurTurn) return false;
+    // A slow device may need as long although nobody is at work.
+    const isTaken = await isTurnTaken(getTurnName(id));
+    return isTaken && !isOurTurn;
   }
 
   return {
@@ -111,7 +114,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
      * that has failed can be sent again.
      */
     async getState(id: string): Promise<"free" | "busy" | "taken" | "failed"> {
-      const isAtWork = isRunning(id) || (await isTurnTaken(id));
+      const isAtWork = isRunning(id) || (await isAtWorkElsewhere(id));
       await entries.refresh(id);
       const status = entries.get(id)?.status;
       if (status === "failed") return "failed";
