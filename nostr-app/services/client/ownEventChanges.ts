@@ -8,8 +8,9 @@ import { withTimeLimit } from "../util/withTimeLimit.ts";
 import { confirmLoss } from "./confirmLoss.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import type { BigRelayEvents } from "./lookups/bigRelayEvents.ts";
-import { ignoreNoAnswer, NoAnswerError } from "./lookups/lookUp.ts";
+import { ignoreNoAnswer, NoAnswerError, type Question } from "./lookups/lookUp.ts";
 import { type ReplaceableKey, toCoordinate } from "./lookups/replaceableKeys.ts";
+import { type ChangeSteps, SimultaneousChanges } from "./simultaneousChanges.ts";
 
 /** So long a change waits for each relay; after that, for one of the account's own. */
 const REFRESH_TIME_LIMIT_MS = 3000;
@@ -18,8 +19,10 @@ const RECENT_MS = 24 * 60 * 60_000;
 
 /** So long after a change the next one waits for no slow relay again: people follow several others in a row. */
 const IN_A_ROW_MS = 60_000;
+/** So long after a change it counts what other devices have written meanwhile: slow relays tell of it late. */
+const WATCHED_FOR_MS = 10_000;
 
-export interface OwnEventChange<T> extends ReplaceableKey {
+export interface OwnEventChange<T> extends ReplaceableKey, ChangeSteps<T> {
   /** Milliseconds in which the slowest relay can tell of a newer version than the stored one. */
   patienceMs?: number;
   /** Nobody has pressed for it: nobody is asked, and without a clear answer nothing is changed. */
@@ -28,13 +31,6 @@ export interface OwnEventChange<T> extends ReplaceableKey {
   confirmsFirst?: boolean;
   /** Nothing of what is there is kept, so a silent relay costs nothing. */
   replacesAll?: boolean;
-  /**
-   * Gets the newest version, or null when there is none. Gives a draft that keeps all that it does not mean to change,
-   * or nothing when nothing is to change.
-   */
-  change: (event: NostrEvent | null) => EventTemplate | undefined | Promise<EventTemplate | undefined>;
-  /** Publishes the draft and stores what was published. */
-  save: (draft: EventTemplate) => T | Promise<T>;
 }
 
 interface Newest {
@@ -42,6 +38,8 @@ interface Newest {
   /** False when a relay that has not answered may hold more than this. */
   isSure: boolean;
 }
+
+type Watch = Pick<Question, "listening" | "onversion">;
 
 interface OwnEventChangeDeps
   extends Pick<AuthorEvents, "askRelaysOfAuthor">,
@@ -57,6 +55,9 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
   const { askRelaysOfAuthor, fetchRelayList, fetchReplaceableEventsFromBigRelays, database } = deps;
   /** When this page has last written an event, by its coordinate. */
   const savedAtMs = new Map<string, number>();
+
+  /** The lists that this page has changed just now. */
+  const watched = new Map<string, { changes: SimultaneousChanges; listening: AbortController }>();
 
   const isInARow = (key: ReplaceableKey) =>
     Math.abs(Date.now() - (savedAtMs.get(toCoordinate(key)) ?? 0)) < IN_A_ROW_MS;
@@ -76,7 +77,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
    * relay that the account writes to has answered, or all are done: the look-up ends by itself. An old one must be found
    * there, too: an empty relay doesn't know how old it is.
    */
-  async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<Newest> {
+  async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number, watch?: Watch): Promise<Newest> {
     const write = listWriteRelays(await fetchRelayList(key.pubkey));
     let isConfirmed = !(await isOld(key));
     let newest = stored;
@@ -87,6 +88,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
     });
     const check = () => isConfirmed && write.some((url) => answered.has(url)) && tellEnough();
     const asking = askRelaysOfAuthor(key.pubkey, [key], {
+      ...watch,
       isThorough: true,
       onfound: (event) => {
         if (compareEvents(event, newest) > 0) newest = event;
@@ -107,9 +109,10 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
   }
 
   /** A new list would replace one that only could not be found, so the relays that would have it must say so. */
-  async function find(key: ReplaceableKey): Promise<Newest> {
+  async function find(key: ReplaceableKey, watch?: Watch): Promise<Newest> {
     const answered = new Set<string>();
     const events = await askRelaysOfAuthor(key.pubkey, [key], {
+      ...watch,
       isThorough: true,
       onanswer: (url) => answered.add(url),
     });
@@ -124,6 +127,74 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
       event: null,
       isSure: write.every((url) => answered.has(url)) || deps.isNewAccount(key.pubkey),
     };
+  }
+
+  const getTurn = ({ pubkey, kind }: ReplaceableKey) => `change ${pubkey} ${kind}`;
+
+  /** Listens to what other devices write until some time after the change. */
+  function watchOthers(key: ReplaceableKey) {
+    const coordinate = toCoordinate(key);
+    const former = watched.get(coordinate);
+    const changes = former?.changes ?? new SimultaneousChanges();
+    const listening = new AbortController();
+    watched.set(coordinate, { changes, listening });
+    const end = () => {
+      listening.abort();
+      if (watched.get(coordinate)?.listening === listening) watched.delete(coordinate);
+    };
+    return {
+      changes,
+      watch: {
+        listening: listening.signal,
+        onversion(event: NostrEvent) {
+          changes.hear(event);
+          joinOverlooked(key, changes);
+        },
+      },
+      endSoon(): void {
+        former?.listening.abort();
+        setTimeout(end, WATCHED_FOR_MS);
+        joinOverlooked(key, changes);
+      },
+    };
+  }
+
+  async function write<T>(
+    changes: SimultaneousChanges,
+    { change, save }: ChangeSteps<T>,
+    { draft, base, repeatCount = 0 }: { draft: EventTemplate; base: NostrEvent | null; repeatCount?: number },
+  ): Promise<T> {
+    changes.noteOwnVersion(draft);
+    const saved = await save(draft);
+    changes.noteWritten({ change, save, base, createdAt: draft.created_at, repeatCount });
+    return saved;
+  }
+
+  /** Makes the last changes once more in a version of another device that they have overlooked. */
+  function joinOverlooked(key: ReplaceableKey, changes: SimultaneousChanges): void {
+    if (!changes.findOverlooked()) return;
+    const step = async () => {
+      const overlooked = changes.findOverlooked();
+      if (!overlooked) return;
+      changes.forget(overlooked.changes);
+      const readStored = () => database.getReplaceableEvent(key.pubkey, key.kind, key.d);
+      let base = overlooked.newest;
+      for (const { change, save, repeatCount } of overlooked.changes) {
+        const draft = await change(base);
+        if (!draft) continue;
+        const newest = (await readStored()) ?? base;
+        const created_at = Math.max(draft.created_at, base.created_at + 1, newest.created_at + 1);
+        await write(
+          changes,
+          { change, save },
+          { draft: { ...draft, created_at }, base, repeatCount: repeatCount + 1 },
+        );
+        base = (await readStored()) ?? base;
+      }
+    };
+    runInTurn(getTurn(key), step).catch((error: unknown) =>
+      console.error("[lists] what another device has changed at the same time could not be joined:", error),
+    );
   }
 
   return {
@@ -146,22 +217,34 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
       replacesAll = false,
       ...key
     }: OwnEventChange<T>): Promise<T | undefined> {
-      return runInTurn(`change ${key.pubkey} ${key.kind}`, async () => {
+      return runInTurn(getTurn(key), async () => {
         await refreshRelayList(key.pubkey);
         const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
-        const finding = stored ? refresh(key, stored, isInARow(key) ? 0 : patienceMs) : find(key);
-        const { event, isSure } = replacesAll
-          ? { event: stored ?? null, ...(await finding.catch(ignoreNoAnswer)), isSure: true }
-          : await finding;
-        if (!isSure && isUnattended) return undefined;
-        const draft = await change(event);
-        if (!draft) return undefined;
-        if (!isSure && (event || !confirmsFirst)) await confirmLoss(key.kind);
-        // Relays drop a version that is not newer than theirs, and another device's clock may run ahead.
-        const created_at = Math.max(draft.created_at, event ? event.created_at + 1 : 0);
-        const saved = await save({ ...draft, created_at });
-        savedAtMs.set(toCoordinate(key), Date.now());
-        return saved;
+        const { changes, watch, endSoon } = watchOthers(key);
+        const question = replacesAll ? {} : watch;
+        try {
+          const finding = stored
+            ? refresh(key, stored, isInARow(key) ? 0 : patienceMs, question)
+            : find(key, question);
+          const { event, isSure } = replacesAll
+            ? { event: stored ?? null, ...(await finding.catch(ignoreNoAnswer)), isSure: true }
+            : await finding;
+          if (!isSure && isUnattended) return undefined;
+          const draft = await change(event);
+          if (!draft) return undefined;
+          if (!isSure && (event || !confirmsFirst)) await confirmLoss(key.kind);
+          // Relays drop a version that is not newer than theirs, and another device's clock may run ahead.
+          const created_at = Math.max(draft.created_at, event ? event.created_at + 1 : 0);
+          const saved = await write(
+            changes,
+            { change, save },
+            { draft: { ...draft, created_at }, base: event },
+          );
+          savedAtMs.set(toCoordinate(key), Date.now());
+          return saved;
+        } finally {
+          endSoon();
+        }
       });
     },
   };

@@ -20,7 +20,7 @@ const ANSWERS: Record<PutResult, { isAccepted: boolean; reason: string }> = {
   stored: { isAccepted: true, reason: "" },
   passing: { isAccepted: true, reason: "" },
   duplicate: { isAccepted: true, reason: "duplicate: already have this event" },
-  replaced: { isAccepted: false, reason: "duplicate: have a newer event" },
+  replaced: { isAccepted: false, reason: "replaced: have newer event" },
   deleted: { isAccepted: false, reason: "blocked: its author has deleted this event" },
   expired: { isAccepted: false, reason: "invalid: this event has expired" },
 };

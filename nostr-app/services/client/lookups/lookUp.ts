@@ -35,6 +35,10 @@ export interface Question {
   isThorough?: boolean | undefined;
   /** Called for each event that is newer than what was found so far. */
   onfound?: (event: NostrEvent) => void;
+  /** Until it is aborted, versions that are only published after the answers come, too. */
+  listening?: AbortSignal | undefined;
+  /** Called for each event, also for one that is older than what was found so far. */
+  onversion?: ((event: NostrEvent) => void) | undefined;
   onanswer?: ((url: string) => void) | undefined;
   /** Called when all relays have answered or are given up: none will tell more. */
   onend?: () => void;
@@ -46,8 +50,10 @@ export interface Question {
  */
 export function lookUp(
   subscribe: Subscriptions["subscribe"],
-  { urls, filters, keys, getKey, isFinal = false, isThorough = false, onfound, onanswer, onend }: Question,
+  question: Question,
 ): Map<string, Promise<NostrEvent | null>> {
+  const { urls, filters, keys, getKey, isFinal = false, isThorough = false, listening } = question;
+  const { onfound, onversion, onanswer, onend } = question;
   const found = new Map<string, NostrEvent>();
   const settlers = new Map<
     string,
@@ -81,9 +87,14 @@ export function lookUp(
     settleFound();
   }, FOUND_TIME_LIMIT_MS);
 
+  const isListening = () => listening?.aborted === false;
+  let isFinished = false;
+  listening?.addEventListener("abort", () => isFinished && subscription.close());
+
   function finish(): void {
+    isFinished = true;
     clearTimeout(timer);
-    subscription.close();
+    if (!isListening()) subscription.close();
     for (const [key, event] of found) settle(key, event);
     for (const { resolve, reject } of settlers.values()) {
       if (answerCount > 0) resolve(null);
@@ -93,10 +104,11 @@ export function lookUp(
   }
 
   const subscription = subscribe(urls, filters, {
-    isStoredOnly: true,
+    isStoredOnly: !listening,
     onevent: (event) => {
       const key = getKey(event);
       if (key === undefined || !results.has(key)) return;
+      onversion?.(event);
       const known = found.get(key);
       if (known && known.created_at >= event.created_at) return;
       found.set(key, event);

@@ -387,6 +387,88 @@ describe("changing an own list", () => {
     }
   });
 
+  describe("while another device changes it, too,", () => {
+    const list = createFakeEvent({ ...key, created_at: 1, tags: [["e", "1"]] });
+    const setUpDevice = () => {
+      const device = setUp(relayList, list);
+      const published: { created_at: number; tags: string[][] }[] = [];
+      const saveVersion = async (draft: { created_at: number; tags: string[][] }) => {
+        published.push(draft);
+        const event = { ...list, ...draft, id: `own ${published.length}` };
+        device.stored.set(makeCoordinate(key.kind, ALICE), event);
+        device.last().send(event);
+      };
+      const add = (id: string) => ({
+        ...key,
+        save: saveVersion,
+        change: (event: NostrEvent | null) => {
+          const tags = event?.tags ?? [];
+          const isThere = tags.some(([, value]) => value === id);
+          return isThere ? undefined : { ...createFakeEvent(key), created_at: 10, tags: [...tags, ["e", id]] };
+        },
+      });
+      const listIds = () => published.map(({ tags }) => tags.map(([, id]) => id).join(" "));
+      return { ...device, add, published, listIds };
+    };
+    const version = (id: string, created_at: number, ids: string) => ({
+      ...list,
+      id,
+      created_at,
+      tags: ids.split(" ").map((value) => ["e", value]),
+    });
+
+    test("keeps what that one has written in the same moment, or a slow relay tells of late", async () => {
+      const { last, changeOwnEvent, add, published, listIds } = setUpDevice();
+      for (const id of ["2", "3"]) {
+        const change = changeOwnEvent(add(id));
+        await settle();
+        last().answer("wss://alice.example/");
+        await vi.advanceTimersByTimeAsync(id === "2" ? 3000 : 0);
+        await change;
+      }
+      expect(listIds()).toEqual(["1 2", "1 2 3"]);
+      // Made in the first version, without the second one, and removes what was in it.
+      last().send(version("other", 10, "4"));
+      await settle();
+      expect(listIds().slice(2)).toEqual(["4 2", "4 2 3"]);
+      expect(published.map(({ created_at }) => created_at)).toEqual([10, 11, 12, 13]);
+      // The other device has joined them, too.
+      last().send(version("joined there", 12, "4 3 2"));
+      await settle();
+      expect(published).toHaveLength(4);
+    });
+
+    test("leaves out what that one has removed since", async () => {
+      const { last, changeOwnEvent, add, listIds } = setUpDevice();
+      const change = changeOwnEvent(add("2"));
+      await settle();
+      last().giveUp();
+      last().answer("wss://alice.example/");
+      await change;
+      last().send(version("undone", 11, "1"));
+      await settle();
+      expect(listIds()).toEqual(["1 2"]);
+    });
+
+    test("joins a newer version that was there before relays could have this one", async () => {
+      const { last, changeOwnEvent, add, listIds } = setUpDevice();
+      const { save: saveVersion, ...steps } = add("2");
+      const change = changeOwnEvent({
+        ...steps,
+        async save(draft) {
+          last().send(version("newer", 30, "1 3"));
+          await saveVersion(draft);
+        },
+      });
+      await settle();
+      last().answer("wss://alice.example/");
+      last().giveUp();
+      await change;
+      await settle();
+      expect(listIds().slice(0, 2)).toEqual(["1 2", "1 3 2"]);
+    });
+  });
+
   test.each([
     ["a relay that would have it says that there is none", "wss://alice.example/", [["e", "1"]]],
     ["only other relays have answered", DEFAULTS[0], { message: "No relay answered" }],

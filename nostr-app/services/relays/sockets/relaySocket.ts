@@ -254,8 +254,8 @@ export class RelaySocket {
     if (typeof id !== "string") return;
     if (type === "OK") {
       const text = readReason(reason);
-      // Some relays refuse what they have already, after a lost answer for instance.
-      const isAccepted = value === true || text.startsWith("duplicate:");
+      // Some relays refuse what they have already, after a lost answer for instance, or a newer version of it.
+      const isAccepted = value === true || /^(duplicate|replaced):/.test(text);
       this.#questions.get(id)?.settle(text, isAccepted ? undefined : new Error(text || "refused"));
     } else if (type === "AUTH") {
       this.#challenge = id;
