@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { provideViewedPageState } from "../../accounts/session/addressLogin.ts";
 import { ComposerProvider } from "../../compose/editor/ComposerProvider.tsx";
 import { NotificationProvider } from "../../feeds/notifications/NotificationProvider.tsx";
@@ -10,7 +10,7 @@ import { withTabName } from "../../services/settings/tabCopy.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
-import { askForSearchField } from "../../ui/navigation/searchRequests.ts";
+import { askForSearchField, keepFirstLetters } from "../../ui/navigation/searchRequests.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
 import { isSearchKey } from "./isSearchKey.ts";
@@ -70,6 +70,15 @@ function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
   }, [isSmallScreen, navigate]);
 }
 
+/** Whoever comes to the search begins to type, and the code of its page may still be on its way. */
+function useFirstLetters(isSearchOnView: boolean): void {
+  // At once: the first letter may come with the first drawing.
+  useLayoutEffect(() => {
+    const isOnItsWay = isSearchOnView && !primaryPageRefs.search.current;
+    return isOnItsWay ? keepFirstLetters() : undefined;
+  }, [isSearchOnView]);
+}
+
 interface PageManagerProps {
   /** So many of the newest pages stay as they were left; others are made anew. */
   maxStackSize?: number;
@@ -82,6 +91,7 @@ export function PageManager({ maxStackSize = 5 }: PageManagerProps) {
   useSearchKey(navigate);
 
   const display = !enableSingleColumnLayout || stack.length === 0;
+  useFirstLetters(current === "search" && display);
   const primary = useMemo(() => ({ navigate, current, display }), [navigate, current, display]);
   return (
     <PrimaryPageContext value={primary}>

@@ -6,9 +6,9 @@ type SearchField = (typed: string) => void;
 let field: SearchField | undefined;
 let waiting: { typed: string; end: () => void } | undefined;
 
-/** Somebody who asks for the search by keys writes on at once, and its page may take a while to come. */
-function keepTyping(): void {
-  waiting?.end();
+/** Keeps what is typed until the search field is on view. Returns what ends that. */
+export function keepFirstLetters(): () => void {
+  if (waiting) return waiting.end;
   const listening = new AbortController();
   const { signal } = listening;
   const request = {
@@ -31,6 +31,7 @@ function keepTyping(): void {
   }
   window.addEventListener("keydown", handleKey, { capture: true, signal });
   window.addEventListener("pointerdown", request.end, { capture: true, signal });
+  return request.end;
 }
 
 /** Leads the keyboard to the search field as soon as that is on view. */
@@ -39,7 +40,9 @@ export function askForSearchField(): void {
   else {
     // The key was pressed in a field of the page that is being left.
     if (isInField() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    keepTyping();
+    waiting?.end();
+    // Its page may take a while to come.
+    keepFirstLetters();
   }
 }
 
