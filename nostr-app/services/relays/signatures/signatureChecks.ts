@@ -163,7 +163,6 @@ export class SignatureChecks {
   /** What has failed once would fail again. */
   #stopHiring(): void {
     this.#maxWorkers = this.#helpers.length;
-    if (this.#maxWorkers === 0) initSignatureVerifier();
   }
 
   #handOut(): void {
@@ -188,6 +187,7 @@ export class SignatureChecks {
   #help(): void {
     if (this.#isHelping) return;
     this.#isHelping = true;
+    if (this.#maxWorkers === 0) initSignatureVerifier();
     setTimeout(() => {
       this.#isHelping = false;
       const check = this.#waiting.shift();

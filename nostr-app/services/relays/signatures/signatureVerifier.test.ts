@@ -1,5 +1,5 @@
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { initSignatureVerifier, verifyEvent } from "./signatureVerifier.ts";
 
 const signed = finalizeEvent(
@@ -28,4 +28,23 @@ test("both verifiers tell genuine events from forged ones", async () => {
   expect(initSignatureVerifier()).toBe(loading);
   expect(await loading).toBe(true);
   expect(verify()).toEqual(expected);
+});
+
+test("the faster one is tried again a while after its code could not be fetched", async () => {
+  vi.resetModules();
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const initNostrWasm = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue({});
+  vi.doMock("nostr-wasm/gzipped", () => ({ initNostrWasm }));
+  try {
+    const { initSignatureVerifier: init } = await import("./signatureVerifier.ts");
+    expect([await init(), await init()]).toEqual([false, false]);
+    expect(initNostrWasm).toHaveBeenCalledOnce();
+    vi.advanceTimersByTime(30_000);
+    expect(await init()).toBe(true);
+  } finally {
+    vi.doUnmock("nostr-wasm/gzipped");
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  }
 });

@@ -2,22 +2,40 @@ import { type NostrEvent, validateEvent } from "nostr-tools/core";
 import { verifyEvent as verifyInScript } from "nostr-tools/pure";
 import { setNostrWasm, verifyEvent as verifyCompiled } from "nostr-tools/wasm";
 
+const RETRY_AFTER_MS = 30_000;
+
 let isCompiledReady = false;
 let loading: Promise<boolean> | undefined;
+let failedAtMs: number | undefined;
+let failureCount = 0;
+/** Chromium remembers under its address that a file could not be fetched. The failure names it. */
+let failedAddress: string | undefined;
+
+function importCompiled(): Promise<typeof import("nostr-wasm/gzipped")> {
+  if (!failedAddress) return import("nostr-wasm/gzipped");
+  return import(/* @vite-ignore */ `${failedAddress}?${failureCount}`);
+}
 
 async function installCompiled(): Promise<boolean> {
   try {
-    const { initNostrWasm } = await import("nostr-wasm/gzipped");
+    const { initNostrWasm } = await importCompiled();
     setNostrWasm(await initNostrWasm());
     isCompiledReady = true;
   } catch (error) {
+    failedAtMs = Date.now();
+    failureCount += 1;
+    failedAddress = /https?:\/\/[^\s?]+/.exec(String(error))?.[0];
     console.warn("[nostr-verifier] WASM initialization failed; using pure JS", error);
   }
   return isCompiledReady;
 }
 
-/** Makes `verifyEvent` some five times as fast. Says whether that worked; it is tried once. */
+/** Makes `verifyEvent` some five times as fast. Says whether that worked; if not, a later call tries it again. */
 export function initSignatureVerifier(): Promise<boolean> {
+  if (failedAtMs !== undefined && Math.abs(Date.now() - failedAtMs) >= RETRY_AFTER_MS) {
+    failedAtMs = undefined;
+    loading = undefined;
+  }
   loading ??= installCompiled();
   return loading;
 }
