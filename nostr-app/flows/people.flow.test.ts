@@ -40,6 +40,35 @@ test("somebody met in a note is followed from the card on the name; whom another
     .toEqual([expected, expected]);
 });
 
+test("two devices that follow somebody in the same moment lose neither", async () => {
+  const { pubkey, nsec } = getPerson("sten");
+  const followed = [getPerson("caio"), getPerson("petra")];
+  const relays = [urls.relays.ordinary, urls.relays.second].map((url = "") => new RelayControl(url));
+  const readLists = () =>
+    Promise.all(relays.map(async (relay) => (await relay.stored({ kinds: [3], authors: [pubkey] }))[0]));
+  const key = decode(nsec);
+  if (key.type !== "nsec") throw new Error("Sten has no key");
+  // An earlier run may have added both.
+  const createdAt = Math.max(...(await readLists()).map((list) => list?.created_at ?? 0)) + 1;
+  const tags = [["p", getPerson("edda").pubkey]];
+  const before = finalizeEvent({ kind: 3, content: "", tags, created_at: createdAt }, key.data);
+  for (const relay of relays) await relay.publish(before);
+
+  const buttons = await Promise.all(
+    followed.map(async ({ npub }) => {
+      const page = await openClient({ account: "sten", path: `/users/${npub}` });
+      const button = page.locator(".profile-actions").getByRole("button", { name: "Follow", exact: true });
+      await button.waitFor();
+      return button;
+    }),
+  );
+  await Promise.all(buttons.map((button) => button.click()));
+  const expected = [...tags, ...followed.map((person) => ["p", person.pubkey])].sort();
+  await expect
+    .poll(async () => (await readLists()).map((list) => list?.tags.toSorted()))
+    .toEqual([expected, expected]);
+});
+
 test("a note in another language is translated, and shown as it was again", async () => {
   const page = await openClient({ account: "juno", path });
   const note = page.locator(".note-view").first();

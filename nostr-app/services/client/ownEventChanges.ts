@@ -1,4 +1,4 @@
-import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import type { NostrEvent } from "nostr-tools/core";
 import { RelayList } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { compareEvents } from "../events/eventOrder.ts";
@@ -77,7 +77,12 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
    * relay that the account writes to has answered, or all are done: the look-up ends by itself. An old one must be found
    * there, too: an empty relay doesn't know how old it is.
    */
-  async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number, watch?: Watch): Promise<Newest> {
+  async function refresh(
+    key: ReplaceableKey,
+    stored: NostrEvent,
+    patienceMs: number,
+    watch?: Watch,
+  ): Promise<Newest> {
     const write = listWriteRelays(await fetchRelayList(key.pubkey));
     let isConfirmed = !(await isOld(key));
     let newest = stored;
@@ -159,17 +164,6 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
     };
   }
 
-  async function write<T>(
-    changes: SimultaneousChanges,
-    { change, save }: ChangeSteps<T>,
-    { draft, base, repeatCount = 0 }: { draft: EventTemplate; base: NostrEvent | null; repeatCount?: number },
-  ): Promise<T> {
-    changes.noteOwnVersion(draft);
-    const saved = await save(draft);
-    changes.noteWritten({ change, save, base, createdAt: draft.created_at, repeatCount });
-    return saved;
-  }
-
   /** Makes the last changes once more in a version of another device that they have overlooked. */
   function joinOverlooked(key: ReplaceableKey, changes: SimultaneousChanges): void {
     if (!changes.findOverlooked()) return;
@@ -184,11 +178,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
         if (!draft) continue;
         const newest = (await readStored()) ?? base;
         const created_at = Math.max(draft.created_at, base.created_at + 1, newest.created_at + 1);
-        await write(
-          changes,
-          { change, save },
-          { draft: { ...draft, created_at }, base, repeatCount: repeatCount + 1 },
-        );
+        await changes.write({ ...draft, created_at }, { change, save, base, repeatCount: repeatCount + 1 });
         base = (await readStored()) ?? base;
       }
     };
@@ -235,10 +225,9 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
           if (!isSure && (event || !confirmsFirst)) await confirmLoss(key.kind);
           // Relays drop a version that is not newer than theirs, and another device's clock may run ahead.
           const created_at = Math.max(draft.created_at, event ? event.created_at + 1 : 0);
-          const saved = await write(
-            changes,
-            { change, save },
-            { draft: { ...draft, created_at }, base: event },
+          const saved = await changes.write(
+            { ...draft, created_at },
+            { change, save, base: event, repeatCount: 0 },
           );
           savedAtMs.set(toCoordinate(key), Date.now());
           return saved;

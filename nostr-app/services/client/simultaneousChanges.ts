@@ -41,17 +41,22 @@ export class SimultaneousChanges {
     this.#heard.set(event.id, event);
   }
 
-  /** Relays may send a version back before they say that they have it. */
-  noteOwnVersion(draft: Version): void {
+  /** Publishes what a change has made of its base. */
+  async write<T>(
+    draft: EventTemplate,
+    change: ChangeSteps<T> & Pick<WrittenChange, "base" | "repeatCount">,
+  ): Promise<T> {
+    // Relays may send it back before they say that they have it.
     this.#ownVersions.add(describe(draft));
-  }
-
-  noteWritten(change: Omit<WrittenChange, "heardBefore">): void {
-    this.#written.push({ ...change, heardBefore: new Set(this.#heard.keys()) });
+    const saved = await change.save(draft);
+    const heardBefore = new Set(this.#heard.keys());
+    this.#written.push({ ...change, createdAt: draft.created_at, heardBefore });
+    return saved;
   }
 
   /** The newest version of other devices, and the changes to make in it once more; nothing when none was overlooked. */
   findOverlooked(): { newest: NostrEvent; changes: WrittenChange[] } | undefined {
+    if (this.#written.length === 0) return undefined;
     const others = [...this.#heard.values()].filter((event) => !this.#ownVersions.has(describe(event)));
     const newest = others.sort(compareEvents).at(-1);
     const first = this.#written.findIndex(

@@ -40,10 +40,10 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
   async function askRelaysOfAuthor(
     pubkey: string,
     keys: ReplaceableKey[],
-    { onfound, ...options }: Pick<
-      Question,
-      "onanswer" | "onfound" | "onversion" | "onend" | "isThorough" | "listening"
-    > = {},
+    {
+      onfound,
+      ...options
+    }: Pick<Question, "onanswer" | "onfound" | "onversion" | "onend" | "isThorough" | "listening"> = {},
   ): Promise<Map<string, Promise<NostrEvent | null>>> {
     const relayList = await fetchRelayList(pubkey);
     const write = options.isThorough ? listWriteRelays(relayList) : relayList.write;

@@ -404,7 +404,9 @@ describe("changing an own list", () => {
         change: (event: NostrEvent | null) => {
           const tags = event?.tags ?? [];
           const isThere = tags.some(([, value]) => value === id);
-          return isThere ? undefined : { ...createFakeEvent(key), created_at: 10, tags: [...tags, ["e", id]] };
+          return isThere
+            ? undefined
+            : { ...createFakeEvent(key), created_at: 10, tags: [...tags, ["e", id]] };
         },
       });
       const listIds = () => published.map(({ tags }) => tags.map(([, id]) => id).join(" "));
