@@ -15,9 +15,13 @@ const key = generateSecretKey();
 const createNote = (content: string, created_at: number) =>
   finalizeEvent({ kind: 1, created_at, content, tags: [] }, key);
 
+let feedCount = 0;
+
 /** The home page with the feed of a relay of its own, which has the given number of notes. */
 async function openRelayFeed(name: string, noteCount: number) {
-  const url = (urls.relays.ordinary ?? "").replace("//harbour.", `//${name}-${NOW}.`);
+  // Another one for a second try, too.
+  feedCount += 1;
+  const url = (urls.relays.ordinary ?? "").replace("//harbour.", `//${name}-${NOW}-${feedCount}.`);
   const relay = new RelayControl(url);
   const texts = Array.from(
     { length: noteCount },

@@ -12,6 +12,7 @@ import { states } from "../../core/state/states.ts";
 import { DeckHead } from "../timeline/DeckHead.tsx";
 import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
 import { useHeldPlace } from "../timeline/scrollAnchor.ts";
+import { scrollToTop } from "../timeline/scrollToTop.ts";
 import { RowsContext } from "../timeline/TimelineRow.tsx";
 import { Announcements } from "./Announcements.tsx";
 import { FilteredNotifications } from "./FilteredNotifications.tsx";
@@ -36,10 +37,10 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   useHeldPlace(column);
   useTitle(t("Notifications"), "/notifications");
 
-  const scrollToTop = () => column.current?.scrollTo({ top: 0, behavior: "smooth" });
+  const toTop = () => scrollToTop(column.current);
   function showNewest() {
     reload();
-    scrollToTop();
+    toTop();
   }
 
   return (
@@ -62,7 +63,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
             }
             isLoading={isLoading}
             isHidden={page.isHeaderHidden}
-            onPress={scrollToTop}
+            onPress={toTop}
             onDoublePress={reload}
           >
             {notificationsShowNew && !isLoading && (

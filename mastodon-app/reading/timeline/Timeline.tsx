@@ -21,6 +21,7 @@ import { ItemNavigation } from "./lateParts.ts";
 import { getRowKey, RowBlocks } from "./RowBlocks.ts";
 import { SkeletonRows } from "./SkeletonRows.tsx";
 import { useHeldPlace } from "./scrollAnchor.ts";
+import { scrollToTop } from "./scrollToTop.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { RowsContext } from "./TimelineRow.tsx";
 import { useFeed } from "./useFeed.ts";
@@ -68,8 +69,6 @@ export interface TimelineProps {
   /** What kind of list it is, for its style */
   view?: "link-mentions" | "media";
 }
-
-const scrollToTop = (element: HTMLElement | null) => element?.scrollTo({ top: 0, behavior: "smooth" });
 
 /** The one list that all pages of posts are made of. */
 export function Timeline(props: TimelineProps) {

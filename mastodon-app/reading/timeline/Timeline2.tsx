@@ -16,6 +16,7 @@ import { getEntryKey, leaveOutPosts } from "./grouping.ts";
 import { ItemNavigation } from "./lateParts.ts";
 import { SkeletonRows } from "./SkeletonRows.tsx";
 import { findAnchor, restoreAnchor, useHeldPlace } from "./scrollAnchor.ts";
+import { scrollToTop } from "./scrollToTop.ts";
 import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
@@ -210,7 +211,7 @@ export function Timeline2(props: Timeline2Props) {
             start={props.headerStart}
             end={props.headerEnd}
             isHidden={isHeaderHidden}
-            onPress={() => container.current?.scrollTo({ top: 0, behavior: "smooth" })}
+            onPress={() => scrollToTop(container.current)}
             onDoublePress={() => load("start")}
           />
           {props.timelineStart}

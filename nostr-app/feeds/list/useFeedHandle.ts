@@ -16,6 +16,8 @@ export interface FeedListHandle {
 
 /** What the reader does there is drawn first. */
 const SCROLL_AFTER_MS = 20;
+/** So long a slow device may be on its way to the top. */
+const ON_THE_WAY_MS = 3000;
 const REFRESH_AFTER_MS = 500;
 const PULL_MS = 1000;
 
@@ -53,7 +55,13 @@ export function useFeedHandle(
       timers.current.add(timer);
     }
     function scrollToTop(behavior: ScrollBehavior = "instant") {
-      later(() => anchor.current?.scrollIntoView({ behavior, block: "start" }), SCROLL_AFTER_MS);
+      later(() => {
+        // Browsers keep in view what they pass: notes that join meanwhile would stay above the reader.
+        const style = anchor.current?.parentElement?.style;
+        style?.setProperty("overflow-anchor", "none");
+        later(() => style?.removeProperty("overflow-anchor"), ON_THE_WAY_MS);
+        anchor.current?.scrollIntoView({ behavior, block: "start" });
+      }, SCROLL_AFTER_MS);
     }
     const allowLogins = () => clientService.allowLogins(getSubRequests().flatMap(({ urls }) => urls));
     function reload() {
