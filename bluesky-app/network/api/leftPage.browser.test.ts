@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { Api } from "../api.ts";
 
 test("what Safari cut off when the page was left waits for its user, who is asked for nothing twice", async () => {
@@ -34,4 +34,22 @@ test("what Safari cut off when the page was left waits for its user, who is aske
   await isLeft();
   comeBack();
   expect(await uploading).toBe("sea");
+});
+
+test("a Safari that can read nothing any more leaves nobody waiting for ever", async () => {
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+  vi.useFakeTimers();
+  vi.spyOn(navigator, "vendor", "get").mockReturnValue("Apple Computer, Inc.");
+  vi.spyOn(Blob.prototype, "text").mockRejectedValue(new DOMException("Gone", "NotReadableError"));
+  const fetch = vi.fn().mockRejectedValue(new TypeError("Load failed"));
+  const api = new Api({ did: "did:plc:ana", serviceEndpoint: "https://pds.example.com", fetch });
+  const settled = vi.fn();
+  void api.request("com.example.read").catch(settled);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(settled).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(settled).toHaveBeenCalledExactlyOnceWith(expect.any(TypeError));
 });

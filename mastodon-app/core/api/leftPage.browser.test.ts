@@ -1,5 +1,6 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { getAccessToken } from "../login/oauth.ts";
+import { passTime } from "../util/testClock.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
 
@@ -67,6 +68,22 @@ it.each([
   if (isLeft) dispatchEvent(new Event("pageshow"));
   await post;
   expect(settled).toHaveBeenCalledExactlyOnceWith({ id: "1" });
+});
+
+it("a browser that can read nothing any more leaves nobody waiting for ever", async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers();
+  vi.spyOn(Blob.prototype, "text").mockRejectedValue(new DOMException("Gone", "NotReadableError"));
+  stubServer(() => {
+    throw new TypeError("Load failed");
+  });
+  const settled = vi.fn();
+  const client = createRestClient("https://a.example", { getToken: () => "secret" });
+  void client.v1.statuses.$select("1").fetch().catch(settled);
+  await passTime(30_000);
+  expect(settled).not.toHaveBeenCalled();
+  await passTime(40_000);
+  expect(settled).toHaveBeenCalledExactlyOnceWith(expect.any(TypeError));
 });
 
 it("a picture whose upload is cut off so is sent again once its user is back", async () => {

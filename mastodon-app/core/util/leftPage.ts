@@ -23,6 +23,8 @@ export const waitUntilBack = async (): Promise<void> => comingBack;
 
 /** What Safari cuts off as the next page comes fails up to that long before this one learns that it is left. */
 const NOTICE_AFTER_MS = 200;
+/** No next page takes longer to answer. A browser that can read nothing even then has another fault. */
+const LONGEST_WAY_MS = 60_000;
 
 /**
  * From the moment when somebody follows a link until the next page answers, which takes seconds on a slow line, Safari lets
@@ -41,10 +43,12 @@ const canRead = () =>
 export function watchLeaving(): () => Promise<boolean> {
   const before = timesLeft;
   return async () => {
+    const failedAtMs = performance.now();
     let wasCutOff = false;
     for (let isOver = false; !isOver && timesLeft === before; ) {
       isOver = await canRead();
       wasCutOff ||= !isOver;
+      if (performance.now() - failedAtMs > LONGEST_WAY_MS) return false;
       await wait(NOTICE_AFTER_MS);
     }
     await comingBack;

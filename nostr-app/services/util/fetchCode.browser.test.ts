@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { fetchCode } from "./fetchCode.ts";
+import { goOnAfterLeaving } from "./leftPage.ts";
 
 afterEach(() => void vi.restoreAllMocks());
 
@@ -25,4 +26,17 @@ test("code that Safari has cut off as the page was left comes once its user is b
   await left.promise;
   window.dispatchEvent(new Event("pageshow"));
   expect(await fetching).toBe("code");
+});
+
+test("a Safari that can read nothing any more leaves nobody waiting for ever", async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers();
+  vi.spyOn(navigator, "vendor", "get").mockReturnValue("Apple Computer, Inc.");
+  vi.spyOn(Blob.prototype, "text").mockRejectedValue(new DOMException("Gone", "NotReadableError"));
+  const settled = vi.fn();
+  void goOnAfterLeaving(() => Promise.reject(new TypeError("Load failed"))).catch(settled);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(settled).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(settled).toHaveBeenCalledExactlyOnceWith(expect.any(TypeError));
 });

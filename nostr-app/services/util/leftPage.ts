@@ -23,6 +23,8 @@ export const waitUntilBack = async (): Promise<void> => comingBack;
 
 /** What Safari cuts off as the next page comes fails up to that long before this one learns that it is left. */
 const NOTICE_AFTER_MS = 200;
+/** No next page takes longer to answer. A browser that can read nothing even then has another fault. */
+const LONGEST_WAY_MS = 60_000;
 
 /**
  * From the moment when somebody follows a link until the next page answers, which takes seconds on a slow line, Safari lets
@@ -38,11 +40,13 @@ const canRead = (): Promise<boolean> =>
 function watchLeaving(): () => Promise<boolean> {
   const before = timesLeft;
   return async () => {
+    const failedAtMs = performance.now();
     let wasCutOff = false;
     // Elsewhere the page learns of it first.
     for (let isOver = !hasSafariEngine(); !isOver && timesLeft === before; ) {
       isOver = await canRead();
       wasCutOff ||= !isOver;
+      if (performance.now() - failedAtMs > LONGEST_WAY_MS) return false;
       await new Promise((resolve) => setTimeout(resolve, NOTICE_AFTER_MS));
     }
     await comingBack;
