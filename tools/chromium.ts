@@ -44,15 +44,18 @@ function chromiumOnPath(): string | undefined {
   return undefined;
 }
 
-/** The browser that tests drive: the setting, else one on the PATH, else the one that comes with the packages. */
+/**
+ * The browser that tests drive: the setting, else the one that comes with the packages, which is the same on every machine.
+ * Where there is none for this kind of machine, one on the PATH.
+ */
 export async function findChromium(): Promise<string> {
   const chosen = process.env.CHROMIUM_PATH;
   if (chosen) {
     if (!isExecutable(chosen)) throw new Error(`CHROMIUM_PATH names no program that can be run: ${chosen}`);
     return chosen;
   }
+  if (process.platform === "linux" && process.arch === "x64") return unpackChromium();
   const installed = chromiumOnPath();
   if (installed) return installed;
-  if (process.platform === "linux" && process.arch === "x64") return unpackChromium();
   throw new Error("No Chromium found. Install Chromium or Chrome, or name its program in CHROMIUM_PATH.");
 }
