@@ -3,6 +3,9 @@ import { closeWithAnimation } from "./core/page/dialogHelpers.ts";
 import { holdPlace } from "./core/page/heldPlace.ts";
 import { scrollLocks } from "./core/page/scrollLocks.ts";
 import { showToast } from "./core/page/toasts.ts";
+import { followLaterPages } from "./core/pageLife/followLaterPages.ts";
+import { keepTypedFields } from "./core/pageLife/keepTypedFields.ts";
+import { skipQuestion } from "./core/pageLife/leavePage.ts";
 import { type RouteParams, Router } from "./core/router.ts";
 import { effect, Signal, untrack } from "./core/signals.ts";
 import {
@@ -30,14 +33,11 @@ import { InteractionHandlers } from "./interactionHandlers/interactionHandlers.t
 import { Api, askUntilAnswered } from "./network/api.ts";
 import { getAppViewConfig, handleAppViewResetQueryParam } from "./network/appViewConfig.ts";
 import { IdentityResolver } from "./network/atproto.ts";
-import { skipQuestion } from "./network/auth/leavePage.ts";
 import { type Auth, type AuthSession, createAuth } from "./network/auth.ts";
 import { Constellation } from "./network/constellation.ts";
 import { NotificationServiceManager } from "./notifications/notificationServiceManager.ts";
 import { PluginService } from "./plugins/pluginService.ts";
 import { registerRoutes } from "./routes.ts";
-import { followLaterPages } from "./startup/followLaterPages.ts";
-import { keepTypedFields } from "./startup/keepTypedFields.ts";
 import { interceptLinks } from "./startup/linkInterception.ts";
 import { dispatchNativeRefreshEnded } from "./startup/nativeRefresh.ts";
 import { ignoreStrayClicks } from "./startup/strayClicks.ts";
@@ -348,7 +348,7 @@ export async function main(): Promise<void> {
   dispatchNativeRefreshEnded();
   void globalThis.allModules?.then(() =>
     addFromModule(
-      () => import("./startup/lostMedia.ts"),
+      () => import("./core/pageLife/lostMedia.ts"),
       ({ watchForLostMedia }) => watchForLostMedia(),
     ),
   );

@@ -67,8 +67,8 @@ const REPLACE_STORAGE =
  * Meanwhile the browser reads how to write dates, which would hold up the first post.
  */
 const writeHeadStart = (facts: EarlyFacts) =>
-  `import { countStart } from "./core/page/distressReloads.ts";
-  import { takeUpTab } from "./core/utils/storage/tabCopy.ts";
+  `import { countStart } from "./core/pageLife/distressReloads.ts";
+  import { takeUpTab } from "./core/pageLife/tabCopy.ts";
   import { sendEarlyRequests } from "./startup/earlyRequests.ts";
   takeUpTab();
   countStart();

@@ -1,5 +1,11 @@
 /** Small functions and classes that every part of the client uses. */
 
+export * from "./pageLife/leftPage.ts";
+export * from "./pageLife/pageHold.ts";
+export * from "./pageLife/storedFile.ts";
+export * from "./pageLife/tabCopy.ts";
+export * from "./pageLife/tabLock.ts";
+export * from "./pageLife/unsentStore.ts";
 export * from "./utils/base64url.ts";
 export * from "./utils/classWith.ts";
 export * from "./utils/composing.ts";
@@ -15,9 +21,6 @@ export * from "./utils/serverClock.ts";
 export * from "./utils/storage/asyncValueCache.ts";
 export * from "./utils/storage/boundedMap.ts";
 export * from "./utils/storage/kvIndexedDB.ts";
-export * from "./utils/storage/storedFile.ts";
-export * from "./utils/storage/tabCopy.ts";
-export * from "./utils/storage/unsentStore.ts";
 export * from "./utils/text.ts";
 export * from "./utils/time.ts";
 export * from "./utils/touch/longPress.ts";
@@ -25,9 +28,6 @@ export * from "./utils/touch/pinScrollPosition.ts";
 export * from "./utils/touch/reorder.ts";
 export * from "./utils/typedText.ts";
 export * from "./utils/waiting/holds.ts";
-export * from "./utils/waiting/leftPage.ts";
-export * from "./utils/waiting/pageHold.ts";
 export * from "./utils/waiting/poller.ts";
 export * from "./utils/waiting/rates.ts";
-export * from "./utils/waiting/tabLock.ts";
 export * from "./utils/waiting/waiting.ts";

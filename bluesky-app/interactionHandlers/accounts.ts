@@ -2,8 +2,8 @@ import { html } from "lit-html";
 import { getSignInName } from "../core/dataHelpers.ts";
 import { linkToLogin } from "../core/navigation.ts";
 import { showToast } from "../core/page/toasts.ts";
+import { leaveTo } from "../core/pageLife/leavePage.ts";
 import type { Profile } from "../core/wire.ts";
-import { leaveTo } from "../network/auth/leavePage.ts";
 import { type AccountEntry, type Auth, getLoginErrorAdvice, getLoginErrorMessage } from "../network/auth.ts";
 
 /** Long enough for a message with advice. */

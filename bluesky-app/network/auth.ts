@@ -1,14 +1,14 @@
 import { HOST_APP_HOST_NAME } from "../core/config.ts";
 import { readEnv } from "../core/env.ts";
 import { linkToLogin, validateReturnToParam } from "../core/navigation.ts";
+import { redirectTo, reloadPage, skipQuestion } from "../core/pageLife/leavePage.ts";
+import { onStay } from "../core/pageLife/stay.ts";
 import { forgetUnsentOf, isNative, isPageHeld, withTimeout } from "../core/utils.ts";
 import type { IdentityResolver } from "./atproto.ts";
 import { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
-import { redirectTo, reloadPage, skipQuestion } from "./auth/leavePage.ts";
 import { OAuthProvider } from "./auth/oauthProvider.ts";
 import type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
 import { getMissingScopes, isScopeGranted } from "./auth/scopes.ts";
-import { onStay } from "./auth/stay.ts";
 
 export { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
 export { BasicAuthSession } from "./auth/basicAuthSession.ts";

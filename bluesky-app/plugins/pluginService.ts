@@ -1,6 +1,6 @@
 import { html } from "lit-html";
-import { takeDistress } from "../core/page/distressReloads.ts";
 import { showToast } from "../core/page/toasts.ts";
+import { takeDistress } from "../core/pageLife/distressReloads.ts";
 import type { NodeToken, RichTextToken } from "../core/richText/richTextHelpers.ts";
 import type { Router } from "../core/router.ts";
 import { ReactiveStore, Signal, untrack } from "../core/signals.ts";

@@ -1,4 +1,4 @@
-import { loadUntilBack } from "./waiting/leftPage.ts";
+import { loadUntilBack } from "../pageLife/leftPage.ts";
 
 interface Load {
   image: HTMLImageElement;

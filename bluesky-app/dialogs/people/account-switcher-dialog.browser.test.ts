@@ -10,7 +10,7 @@ import { AccountSwitcherService } from "./accountSwitcherService.ts";
 const showToast = vi.hoisted(() => vi.fn());
 vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
 const leaveTo = vi.hoisted(() => vi.fn(() => new Promise(() => {})));
-vi.mock("../../network/auth/leavePage.ts", async (importOriginal) => ({
+vi.mock("../../core/pageLife/leavePage.ts", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   leaveTo,
   redirectTo: leaveTo,

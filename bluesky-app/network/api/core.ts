@@ -5,9 +5,9 @@ import {
   PUBLIC_SERVICE_ENDPOINT_URL,
 } from "../../core/config.ts";
 import { linkToLogin } from "../../core/navigation.ts";
+import { redirectAtOnce } from "../../core/pageLife/leavePage.ts";
 import { buildQueryString, isPageHeld, watchLeaving, withTimeout } from "../../core/utils.ts";
 import { RefreshTokenError } from "../auth/errors.ts";
-import { redirectAtOnce } from "../auth/leavePage.ts";
 import { TokenRefreshError } from "../oauth.ts";
 import { ApiError, isUnanswered, markUnanswered, SignedOutError } from "./failures.ts";
 import { formatLabelers } from "./labelersHeader.ts";

@@ -1,4 +1,5 @@
 import { readEnv } from "../../core/env.ts";
+import { leaveTo } from "../../core/pageLife/leavePage.ts";
 import { isDev, loadModule, loadOnce } from "../../core/utils.ts";
 import type { IdentityResolver } from "../atproto.ts";
 import { getCurrentDid } from "../oauth/accounts.ts";
@@ -10,7 +11,6 @@ import {
   type Session,
 } from "../oauth.ts";
 import { AuthError, InvalidUsernameError } from "./errors.ts";
-import { leaveTo } from "./leavePage.ts";
 import { lendAccount } from "./lendAccount.ts";
 import type { AccountEntry, AuthProvider, LoginArgs } from "./provider.ts";
 

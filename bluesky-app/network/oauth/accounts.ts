@@ -1,4 +1,4 @@
-import { CURRENT_DID_KEY } from "../../core/utils/storage/tabCopy.ts";
+import { CURRENT_DID_KEY } from "../../core/pageLife/tabCopy.ts";
 
 const ACCOUNTS_KEY = "oauth_accounts";
 const LEGACY_SESSION_KEY = "oauth_session";

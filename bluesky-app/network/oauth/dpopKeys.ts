@@ -1,5 +1,5 @@
+import { withTabLock } from "../../core/pageLife/tabLock.ts";
 import { KVIndexedDB } from "../../core/utils/storage/kvIndexedDB.ts";
-import { withTabLock } from "../../core/utils/waiting/tabLock.ts";
 
 const LEGACY_KEYPAIR_KEY = "dpop_keypair";
 const RECORD_KEY = "keypair";

@@ -1,9 +1,9 @@
 import { PUBLIC_SITE_URL } from "../../core/config.ts";
+import { leaveTo } from "../../core/pageLife/leavePage.ts";
 import { Signal, untrack } from "../../core/signals.ts";
 import { isIOS, isStandalonePWA, isTouchOnlyDevice, loadModule, withTimeout } from "../../core/utils.ts";
 import { KeyedQueue } from "../../dataLayer/keyedQueue.ts";
 import { Api, ApiError, type PushRegistration } from "../../network/api.ts";
-import { leaveTo } from "../../network/auth/leavePage.ts";
 import type { AccountEntry, Auth } from "../../network/auth.ts";
 import { findSubscription, subscribe } from "./browserSubscription.ts";
 import type { PushServiceConfig } from "./serviceConfig.ts";

@@ -1,4 +1,4 @@
-import { notePluginsOnPage } from "../../core/page/distressReloads.ts";
+import { notePluginsOnPage } from "../../core/pageLife/distressReloads.ts";
 import { ComputedMap, SignalMap } from "../../core/signals.ts";
 import { isDev, noop } from "../../core/utils.ts";
 import type { PluginManifest, SourceProvider } from "../catalogue/sourceProvider.ts";

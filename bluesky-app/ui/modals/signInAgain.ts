@@ -1,7 +1,7 @@
 import { linkToLogin } from "../../core/navigation.ts";
+import { leaveTo, skipQuestion } from "../../core/pageLife/leavePage.ts";
 import { isOneWindow } from "../../core/utils.ts";
 import { SignedOutError } from "../../network/api.ts";
-import { leaveTo, skipQuestion } from "../../network/auth/leavePage.ts";
 import { confirmModal } from "./confirmModal.ts";
 
 async function ask(): Promise<void> {

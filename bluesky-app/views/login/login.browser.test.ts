@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { DEFAULT_HANDLE_DOMAIN } from "../../core/config.ts";
+import { redirectTo } from "../../core/pageLife/leavePage.ts";
 import { getAppViewConfig } from "../../network/appViewConfig.ts";
-import { redirectTo } from "../../network/auth/leavePage.ts";
 import { keepSignInFailure } from "../../network/auth/signInFailure.ts";
 import { type AccountEntry, BasicAuthProvider, LoginFailedError } from "../../network/auth.ts";
 import { loginView } from "./login.view.ts";
 
-vi.mock("../../network/auth/leavePage.ts", async (importOriginal) => ({
+vi.mock("../../core/pageLife/leavePage.ts", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   leaveTo: vi.fn(() => new Promise(() => {})),
   redirectTo: vi.fn(() => new Promise(() => {})),

@@ -1,12 +1,12 @@
 import { html, nothing, render } from "lit-html";
 import { AppViewConfig } from "../../core/config.ts";
+import { onStay } from "../../core/pageLife/stay.ts";
 import { bindPageTitle, onPageHide, onPageShow, pageEffect, whileActive } from "../../core/router.ts";
 import { raf } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { getAppViewConfig } from "../../network/appViewConfig.ts";
 import { confirmSignInFailure } from "../../network/auth/signInFailure.ts";
-import { onStay } from "../../network/auth/stay.ts";
 import type { AccountEntry, Auth } from "../../network/auth.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { loginFormTemplate } from "./form.ts";

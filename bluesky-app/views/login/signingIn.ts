@@ -1,8 +1,8 @@
 import { DEFAULT_HANDLE_DOMAIN } from "../../core/config.ts";
 import { getSignInName } from "../../core/dataHelpers.ts";
 import { validateReturnToParam } from "../../core/navigation.ts";
+import { redirectTo } from "../../core/pageLife/leavePage.ts";
 import { isValidAppViewConfig, setAppViewConfig } from "../../network/appViewConfig.ts";
-import { redirectTo } from "../../network/auth/leavePage.ts";
 import {
   type AccountEntry,
   type Auth,

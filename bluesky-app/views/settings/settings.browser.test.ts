@@ -20,7 +20,7 @@ const { showToast, leaveTo, reloadPage } = vi.hoisted(() => ({
   reloadPage: vi.fn(async () => {}),
 }));
 vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
-vi.mock("../../network/auth/leavePage.ts", async (importOriginal) => ({
+vi.mock("../../core/pageLife/leavePage.ts", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   leaveTo,
   reloadPage,

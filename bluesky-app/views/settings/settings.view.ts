@@ -9,11 +9,11 @@ import {
   notificationsIconTemplate,
   restrictedIconTemplate,
 } from "../../core/icons.ts";
+import { reloadPage } from "../../core/pageLife/leavePage.ts";
+import { onStay } from "../../core/pageLife/stay.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect, whileActive } from "../../core/router.ts";
 import { untrack } from "../../core/signals.ts";
 import { forgetUnsentOf, isPageHeld } from "../../core/utils.ts";
-import { reloadPage } from "../../network/auth/leavePage.ts";
-import { onStay } from "../../network/auth/stay.ts";
 import { settings } from "../../settings.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { confirmModal } from "../../ui/modals/confirmModal.ts";

@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
+import { onStay } from "../../core/pageLife/stay.ts";
 import { bindPageTitle, pageEffect, whileActive } from "../../core/router.ts";
-import { onStay } from "../../network/auth/stay.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { AppViewForm } from "./advanced/appViewForm.ts";

@@ -12,7 +12,7 @@ import { settingsMutedWordsView } from "./settingsMutedWords.view.ts";
 
 const { showToast, reloadPage } = vi.hoisted(() => ({ showToast: vi.fn(), reloadPage: vi.fn() }));
 vi.mock("../../core/page/toasts.ts", () => ({ showToast }));
-vi.mock("../../network/auth/leavePage.ts", async (importOriginal) => ({
+vi.mock("../../core/pageLife/leavePage.ts", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   leaveTo: vi.fn(),
   reloadPage,

@@ -1,6 +1,6 @@
-import { leaveUncounted } from "../../page/distressReloads.ts";
-import { loadUntilBack } from "../waiting/leftPage.ts";
-import { afterLockedWork } from "../waiting/tabLock.ts";
+import { leaveUncounted } from "../../pageLife/distressReloads.ts";
+import { loadUntilBack } from "../../pageLife/leftPage.ts";
+import { afterLockedWork } from "../../pageLife/tabLock.ts";
 import { wait } from "../waiting/waiting.ts";
 import { waitForLaterStyles } from "./laterStyles.ts";
 

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { reloadPage } from "../../../core/pageLife/leavePage.ts";
 import { ReactiveStore, Signal, untrack } from "../../../core/signals.ts";
 import {
   CUSTOM_APP_VIEW_CONFIG_ID,
@@ -6,7 +7,6 @@ import {
   isValidAppViewConfig,
   setAppViewConfig,
 } from "../../../network/appViewConfig.ts";
-import { reloadPage } from "../../../network/auth/leavePage.ts";
 import {
   APP_VIEW_CHOICES,
   createAppViewFields,

@@ -1,4 +1,4 @@
-import { waitUntilBack } from "../waiting/leftPage.ts";
+import { waitUntilBack } from "./leftPage.ts";
 
 /** Safari keeps the transactions of a page that was left open, and all other pages wait for them, for ever. */
 const running = new Set<IDBTransaction>();

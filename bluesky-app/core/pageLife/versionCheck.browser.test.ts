@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { withTabLock } from "../core/utils.ts";
+import { withTabLock } from "../utils.ts";
 import { checkDeployedVersion } from "./versionCheck.ts";
 
 const KEY = "version-check-last-reload";

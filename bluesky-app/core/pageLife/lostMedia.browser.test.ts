@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { watchForLostMedia } from "./lostMedia.ts";
 
 test("pictures that Safari has broken off as the page was left come after Back, and only those", async () => {
-  const address = new URL("../public/img/icon-192.png", import.meta.url).href;
+  const address = new URL("../../public/img/icon-192.png", import.meta.url).href;
   const loads: HTMLImageElement[] = [];
   const [brokenOff, whole] = [new Image(), new Image()];
   for (const image of [brokenOff, whole]) {

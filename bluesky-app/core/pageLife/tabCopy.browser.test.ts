@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Router } from "../../router.ts";
-import { forgetUnsentOf, keepUnsent, keepUnsentFor, readUnsent, takeUpTab } from "../../utils.ts";
+import { Router } from "../router.ts";
+import { forgetUnsentOf, keepUnsent, keepUnsentFor, readUnsent, takeUpTab } from "../utils.ts";
 
 const startAddress = window.location.href;
 const router = new Router();

@@ -1,5 +1,5 @@
-import { leaveUncounted } from "../../core/page/distressReloads.ts";
-import { afterLockedWork } from "../../core/utils.ts";
+import { afterLockedWork } from "../utils.ts";
+import { leaveUncounted } from "./distressReloads.ts";
 
 /** Sends the browser elsewhere. Never completes, so that nothing of the page that is being left goes on. */
 export function leaveTo(url: string): Promise<never> {

@@ -1,6 +1,6 @@
-import { isOneWindow } from "../device.ts";
-import { wait } from "../waiting/waiting.ts";
-import { KVIndexedDB } from "./kvIndexedDB.ts";
+import { isOneWindow } from "../utils/device.ts";
+import { KVIndexedDB } from "../utils/storage/kvIndexedDB.ts";
+import { wait } from "../utils/waiting/waiting.ts";
 import { putFile, type StoredFile, toFile } from "./storedFile.ts";
 import { copyTab, dropCopiesOf, getUnsentPrefix, keepTabApart, MAX_COPY_AGE_MS } from "./tabCopy.ts";
 

@@ -1,6 +1,6 @@
-import { readEnv } from "../core/env.ts";
-import { leaveUncounted } from "../core/page/distressReloads.ts";
-import { afterLockedWork, isPageHeld, setClockBy } from "../core/utils.ts";
+import { readEnv } from "../env.ts";
+import { afterLockedWork, isPageHeld, setClockBy } from "../utils.ts";
+import { leaveUncounted } from "./distressReloads.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
 const RELOAD_GUARD_MS = 60_000;

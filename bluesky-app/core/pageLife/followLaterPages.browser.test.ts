@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { keepUnsent, keepUnsentFor } from "../core/utils.ts";
+import { keepUnsent, keepUnsentFor } from "../utils.ts";
 import { followLaterPages } from "./followLaterPages.ts";
 
 const reloadPage = vi.hoisted(() => vi.fn());
-vi.mock("../network/auth/leavePage.ts", async (importOriginal) => ({
+vi.mock("./leavePage.ts", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   reloadPage,
 }));

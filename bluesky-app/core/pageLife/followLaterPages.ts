@@ -1,5 +1,5 @@
-import { listUnsent } from "../core/utils.ts";
-import { reloadPage, skipQuestion } from "../network/auth/leavePage.ts";
+import { listUnsent } from "../utils.ts";
+import { reloadPage, skipQuestion } from "./leavePage.ts";
 
 /**
  * "Back" can bring a page as it was left, with what was being written there. When a later page has sent that since, or has

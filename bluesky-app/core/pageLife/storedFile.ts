@@ -1,4 +1,4 @@
-import { loadUntilBack } from "../waiting/leftPage.ts";
+import { loadUntilBack } from "./leftPage.ts";
 
 /** A file where only bytes can be stored: in Safari's private windows. */
 interface FileBytes {
