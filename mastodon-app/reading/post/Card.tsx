@@ -45,7 +45,10 @@ export interface CardProps {
   selfReferential?: boolean;
   /** The post's author wrote the article too. */
   selfAuthor?: boolean;
+  /** The user's own server, which looks up what the card leads to */
   instance?: string;
+  /** The server that the post was read from, and with it the article's author */
+  postInstance: string;
 }
 
 /** A picture of nothing but its colours, for photographs that the server keeps to itself */
@@ -123,7 +126,7 @@ export function Card(props: CardProps) {
   return isTitled ? <LinkCard {...props} inside={inside} /> : null;
 }
 
-function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string }) {
+function LinkCard({ card, selfAuthor, postInstance, inside }: CardProps & { inside?: string }) {
   const { url, title, description, providerName, authorName, width, height, image, blurhash, html } = card;
   const { publishedAt, language, imageDescription } = card;
   const [hasPicture, setHasPicture] = useState(true);
@@ -164,7 +167,11 @@ function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string })
     hasEmbed && "can-show-embed",
   ];
   return (
-    <CardByline authors={"authors" in card ? card.authors : undefined} hidden={selfAuthor || !image}>
+    <CardByline
+      authors={"authors" in card ? card.authors : undefined}
+      instance={postInstance}
+      hidden={selfAuthor || !image}
+    >
       <a
         class={classes.filter(Boolean).join(" ")}
         href={inside ? `#${inside}` : safeHref(url)}
@@ -212,12 +219,14 @@ function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string })
 
 interface CardBylineProps {
   authors?: readonly { account?: mastodon.v1.Account | null }[];
+  /** The server that the author was read from */
+  instance: string;
   hidden?: boolean;
   children: ComponentChildren;
 }
 
 /** Names the account of an article's author under its card. */
-export function CardByline({ authors, hidden, children }: CardBylineProps) {
+export function CardByline({ authors, instance, hidden, children }: CardBylineProps) {
   const account = authors?.[0]?.account;
   if (hidden || !account?.id) return <>{children}</>;
   return (
@@ -225,7 +234,10 @@ export function CardByline({ authors, hidden, children }: CardBylineProps) {
       {children}
       <small class="byline">
         <Icon icon="link" size="s" />{" "}
-        <RichText text="More from <0/>" components={[<NameText account={account} showAvatar />]} />
+        <RichText
+          text="More from <0/>"
+          components={[<NameText account={account} instance={instance} showAvatar />]}
+        />
       </small>
     </div>
   );

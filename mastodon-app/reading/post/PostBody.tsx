@@ -228,7 +228,6 @@ function Attached({ post, instance, size, isPictureCovered }: PostBodyProps & { 
   const { card, poll, mediaAttachments, url, uri, account } = post;
   if (poll || mediaAttachments?.length || quotes?.length) return null;
   const { taggedCollections: collections = [] } = post as { taggedCollections?: Collection[] };
-  const own = clientApi().instance;
   const linked = collections.find((collection) => isSameURL(collection.url, card?.url));
 
   if (!linked && card && /^https/i.test(card.url)) {
@@ -237,7 +236,8 @@ function Attached({ post, instance, size, isPictureCovered }: PostBodyProps & { 
       <Card
         key={card.url}
         card={isPictureCovered ? { ...card, type: "link", image: null, html: "" } : card}
-        instance={own}
+        instance={clientApi().instance}
+        postInstance={instance}
         selfReferential={isSameURL(card.url, url) || isSameURL(card.url, uri)}
         selfAuthor={authors?.some((author) => isSameURL(author.account?.url, account.url))}
       />
@@ -251,7 +251,7 @@ function Attached({ post, instance, size, isPictureCovered }: PostBodyProps & { 
         <CollectionCard
           key={collection.id}
           collection={collection}
-          instance={own}
+          instance={instance}
           size={size === "l" ? "l" : undefined}
           creatorAccount={collection.accountId === account.id ? account : undefined}
         />

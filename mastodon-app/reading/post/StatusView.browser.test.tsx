@@ -308,6 +308,27 @@ it("a post of another server offers nothing that would meet a stranger's post on
   expect(items.filter((text) => /Report|Delete|Edit|Pin|Mute/.test(text ?? ""))).toEqual([]);
 });
 
+it("whom a post of another server shows beside a link, or in a collection, are people of that server", async () => {
+  const cat = { ...ANN, id: "7", acct: "cat", url: "https://two.example/@cat" };
+  const card = {
+    type: "link",
+    url: "https://b.example/",
+    title: "A page",
+    image: "data:,",
+    authors: [{ account: cat }],
+  };
+  show({ status: createPost("1", { card }), instance: OTHER });
+  await press(".byline .name-text");
+  expect(states.showAccount).toMatchObject({ account: { id: "7" }, instance: OTHER });
+  const collection = { id: "5", name: "Tides", accountId: "a", items: [{ accountId: "7" }] };
+  show({ status: createPost("2", { taggedCollections: [collection] }), instance: OTHER });
+  await expect
+    .poll(() => requests.map(({ url }) => `${url.host}${url.pathname}`))
+    .toEqual(["two.example/api/v1/accounts"]);
+  await press(".collection-card");
+  expect(location.hash).toBe("#/two.example/c/5");
+});
+
 it.each([
   ["as it comes", false, {}, 1],
   ["without its picture where the post is marked as sensitive", true, {}, 0],
