@@ -33,18 +33,23 @@ export function getShareDigits(total: number): number {
   return total <= 10_000 ? 1 : 2;
 }
 
-/** Old versions of a post, and those that wait for their time, know only what can be chosen. */
+/** Old versions of a post, and those that wait for their time, know only what can be chosen, and some until when. */
 export const Poll = (props: PollProps) =>
   props.poll.id ? <LivePoll {...props} /> : <PollTitles poll={props.poll} lang={props.lang} />;
 
 const PollTitles = ({ poll, lang }: PollProps) => (
-  <ul class="poll poll-titles" lang={lang ?? undefined} dir="auto">
-    {poll.options.map(({ title }, index) => (
-      <li key={index} class="poll-option">
-        <EmojiText text={title} emojis={poll.emojis} />
-      </li>
-    ))}
-  </ul>
+  <div class="poll" lang={lang ?? undefined} dir="auto">
+    <ul class="poll-titles">
+      {poll.options.map(({ title }, index) => (
+        <li key={index} class="poll-option">
+          <EmojiText text={title} emojis={poll.emojis} />
+        </li>
+      ))}
+    </ul>
+    {poll.expiresAt && (
+      <PollMeta poll={poll} choicesText={poll.multiple ? t("Multiple choice") : undefined} />
+    )}
+  </div>
 );
 
 function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps) {
@@ -238,7 +243,7 @@ function Result({ poll, option, isOwn }: ResultProps) {
 interface PollMetaProps {
   poll: PollData;
   choicesText?: string;
-  children: preact.ComponentChildren;
+  children?: preact.ComponentChildren;
 }
 
 function PollMeta({ poll, choicesText, children }: PollMetaProps) {

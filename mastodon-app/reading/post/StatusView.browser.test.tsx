@@ -345,6 +345,23 @@ it.each([
   expect(document.querySelectorAll(".card img, .card.video")).toHaveLength(pictures);
 });
 
+it("a long post is cut only where a press leads to the rest", async () => {
+  const status = createPost("1", { content: "<p>Line</p>".repeat(80) });
+  draw(
+    <>
+      <StatusView status={status} instance={OWN} size="s" />
+      <a href="#/one.example/s/1">
+        <StatusView status={status} instance={OWN} size="s" />
+      </a>
+    </>,
+  );
+  await expect
+    .poll(() =>
+      [...document.querySelectorAll(".content")].map(({ classList }) => classList.contains("truncated")),
+    )
+    .toEqual([false, true]);
+});
+
 it("a press on a key acts once, however long it is held, on a boost as on a quote", async () => {
   const quoted = createPost("3");
   const boosted = createPost("2", { quote: { state: "accepted", quotedStatus: quoted } });

@@ -12,6 +12,29 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+it("says who will read a post, and until when one can vote once it is out", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("me", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-me-a.example" });
+  const poll = { options: ["North", "South"], expires_in: 7 * 86_400, multiple: true };
+  const inThreeDays = new Date(Date.now() + 3 * 86_400_000 + 60_000).toISOString();
+  const paramsById = {
+    1: { text: "All", visibility: "public", poll },
+    2: { text: "Friends", visibility: "private" },
+  };
+  stubServer(({ url }) =>
+    url.pathname.endsWith("/scheduled_statuses") && !url.searchParams.has("max_id")
+      ? Object.entries(paramsById).map(([id, params]) => ({ id, scheduled_at: inThreeDays, params }))
+      : [],
+  );
+  draw(<ScheduledPosts />);
+  await expect.poll(() => document.querySelectorAll(".scheduled-post")).toHaveLength(2);
+  const [open, closed] = document.querySelectorAll<HTMLElement>(".scheduled-post .status");
+  await expect.poll(() => open?.innerText).toContain("Multiple choice • 0 votes • Ending in 10 days");
+  expect(open?.querySelector(".meta")?.checkVisibility()).toBe(false);
+  expect(closed?.querySelector(".meta")?.checkVisibility()).toBe(true);
+  expect(closed?.querySelector(".meta")?.outerHTML).toContain("Followers");
+});
+
 it("posts for later that could not be loaded anew stay, and say so", async () => {
   localStorage.accounts = JSON.stringify([createAccount("me", "a.example")]);
   initClient({ instance: "a.example", accessToken: "token-me-a.example" });

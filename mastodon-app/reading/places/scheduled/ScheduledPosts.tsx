@@ -29,9 +29,8 @@ async function fetchScheduled(): Promise<ScheduledPost[]> {
   const found: ScheduledPost[] = [];
   for await (const page of new Paginator(list.$raw, { limit: 40 })) {
     if (page.length === 0) break;
-    const nowMs = Date.now();
     for (const one of page as unknown as ScheduledStatus[]) {
-      const post = attempt(() => toStatus(one, nowMs));
+      const post = attempt(() => toStatus(one));
       if (post) found.push({ post, scheduledAt: one.scheduledAt });
     }
   }

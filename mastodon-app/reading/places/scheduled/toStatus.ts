@@ -18,7 +18,7 @@ export type ScheduledStatus = Omit<mastodon.v1.ScheduledStatus, "params"> & {
 };
 
 /** As much of a post as there is before it is one, for the view of posts. */
-export function toStatus({ id, params, mediaAttachments }: ScheduledStatus, nowMs: number): StoredStatus {
+export function toStatus({ id, params, mediaAttachments, scheduledAt }: ScheduledStatus): StoredStatus {
   const { text, poll, ...rest } = params;
   const status = {
     ...rest,
@@ -29,7 +29,8 @@ export function toStatus({ id, params, mediaAttachments }: ScheduledStatus, nowM
     ...(poll && {
       poll: {
         ...poll,
-        expiresAt: new Date(nowMs + Number(poll.expiresIn) * 1000).toISOString(),
+        // It runs from the moment when the post goes out.
+        expiresAt: new Date(Date.parse(scheduledAt) + Number(poll.expiresIn) * 1000).toISOString(),
         options: poll.options.map((title) => ({ title, votesCount: 0 })),
       },
     }),
