@@ -25,7 +25,7 @@ async function setUp(...plugins: InstalledPlugin[]) {
   let records = [{ $type: "app.bsky.actor.defs#tavrelInstalledPluginsPref", plugins }] as PreferenceRecord[];
   const api = {
     isAuthenticated: true,
-    getPreferences: async () => structuredClone(records),
+    getPreferences: vi.fn(async () => structuredClone(records)),
     getLabelers: async () => [],
     updatePreferences: vi.fn(async (changed: PreferenceRecord[]) => {
       records = structuredClone(changed);
@@ -87,11 +87,28 @@ test("a plugin that saves again whenever it has saved does so more rarely after 
   expect(await manager.readSettingsForPlugin("a")).toBeNull();
 });
 
-test("a plugin reads what another device has stored meanwhile", async () => {
+test("what plugins read often is asked for rarely; what they saved and what other devices stored comes back", async () => {
+  vi.useFakeTimers();
   const { api, manager } = await setUp(plugin("a"));
   const other = new PluginPreferencesManager(new PreferencesProvider(api as unknown as Api));
-  await other.writeSettingsForPlugin("a", { words: 1 });
-  expect(await manager.readSettingsForPlugin("a", { fresh: true })).toEqual({ words: 1 });
+  const read = () => manager.readSettingsForPlugin("a", { fresh: true });
+  const readOften = () => Promise.all(Array.from({ length: 100 }, read));
+
+  await other.writeSettingsForPlugin("a", 1);
+  api.getPreferences.mockClear();
+  expect(new Set(await readOften())).toEqual(new Set([1]));
+  expect(api.getPreferences).toHaveBeenCalledTimes(1);
+
+  await manager.writeSettingsForPlugin("a", 2);
+  expect(await read()).toBe(2);
+  await other.writeSettingsForPlugin("a", 3);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await read()).toBe(3);
+
+  // Without a network the latest that is known has to do.
+  api.getPreferences.mockRejectedValue(new TypeError("Failed to fetch"));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await read()).toBe(3);
 });
 
 test("a plugin that another device has installed meanwhile isn't added a second time", async () => {

@@ -1,6 +1,7 @@
 import { ComputedMap, ReactiveStore, Signal } from "../../core/signals.ts";
 import { wait } from "../../core/utils.ts";
 import type { InstalledPlugin } from "../../core/wire.ts";
+import type { Preferences } from "../../dataLayer/preferences.ts";
 import type { PreferencesProvider } from "../../dataLayer/preferencesProvider.ts";
 import { Permissions } from "../permissions/permissions.ts";
 
@@ -8,6 +9,14 @@ type ChangeEntry = (plugin: InstalledPlugin) => InstalledPlugin;
 interface WaitingSave {
   data: unknown;
   end: Promise<void>;
+}
+
+/** The preferences as the account's server has them. */
+interface News {
+  /** What this page knew when it asked */
+  known: Preferences;
+  askedAtMs: number;
+  answer: Promise<Preferences>;
 }
 
 /**
@@ -24,6 +33,7 @@ export class PluginPreferencesManager extends ReactiveStore {
   readonly #waitingSaves = new Map<string, WaitingSave>();
   /** By plugin, when its latest saves were asked for */
   readonly #saveTimes = new Map<string, number[]>();
+  #lastNews: News | null = null;
 
   constructor(preferencesProvider: PreferencesProvider) {
     super("pluginPreferencesManager");
@@ -119,9 +129,28 @@ export class PluginPreferencesManager extends ReactiveStore {
   // What plugins store
 
   /** Null when the plugin has stored nothing. `fresh` sees what other tabs and devices have stored meanwhile. */
-  async readSettingsForPlugin(pluginId: string, options: { fresh?: boolean } = {}): Promise<unknown> {
-    return (await this.#preferencesProvider.requirePreferences(options)).getPluginSettings(pluginId);
+  async readSettingsForPlugin(
+    pluginId: string,
+    { fresh = false }: { fresh?: boolean } = {},
+  ): Promise<unknown> {
+    const known = await this.#preferencesProvider.requirePreferences();
+    const preferences = fresh ? await this.#askForNews(known) : known;
+    return preferences.getPluginSettings(pluginId);
   }
+
+  /** Badges read their plugin's settings by the hundred, so one question serves all plugins for some seconds. */
+  #askForNews(known: Preferences): Promise<Preferences> {
+    const askedAtMs = performance.now();
+    // What this page has saved since is newer than any earlier answer.
+    const last = this.#lastNews?.known === known ? this.#lastNews : null;
+    if (last && askedAtMs - last.askedAtMs < NEWS_LIFETIME_MS) return last.answer;
+    const answer = this.#preferencesProvider
+      .requirePreferences({ fresh: true })
+      .catch(() => last?.answer ?? known);
+    this.#lastNews = { known, askedAtMs, answer };
+    return answer;
+  }
+
   /**
    * What is saved while an earlier save still waits takes its place. A plugin that saves without end would otherwise
    * hold up everything that the user changes, switching it off included.
@@ -161,6 +190,8 @@ export class PluginPreferencesManager extends ReactiveStore {
     return times.length > SAVES_WITHOUT_PAUSE;
   }
 }
+
+const NEWS_LIFETIME_MS = 5000;
 
 /** Servers count what an account asks, and would refuse the user's own changes after some minutes of endless saves. */
 const SAVES_WINDOW_MS = 300_000;

@@ -119,6 +119,12 @@ test("another page in the frame, such as a gateway's, doesn't count as the sandb
   expect(isLoaded).not.toHaveBeenCalled();
 });
 
+test("a script that can't be parsed ends the wait for its worker: no further try would mend it", async () => {
+  const { worker, errors } = start("const = 1;");
+  await worker.whenLoaded;
+  expect(errors).toEqual([expect.stringContaining("SyntaxError")]);
+});
+
 test("a plugin that sends without end is noticed, and the page goes on drawing meanwhile", async () => {
   const { worker } = start(`for (;;) postMessage({ type: "hostCall", method: "x", args: [] });`);
   let frameCount = 0;

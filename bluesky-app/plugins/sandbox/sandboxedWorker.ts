@@ -15,7 +15,7 @@ const TELL_START = `self.postMessage({ type: "${STARTED}" });`;
 export class SandboxedWorker extends EventTarget {
   readonly frame: HTMLIFrameElement;
   #setLoaded: () => void = noop;
-  /** The worker runs, which takes a while on a busy machine; from then on the plugin has to answer for itself. */
+  /** The worker runs or can't, which takes a while on a busy machine; then the plugin has to answer for itself. */
   readonly whenLoaded = new Promise<void>((resolve) => {
     this.#setLoaded = resolve;
   });
@@ -24,7 +24,9 @@ export class SandboxedWorker extends EventTarget {
     if (data.type === "fromWorker") {
       if (isRecord(data.payload) && data.payload.type === STARTED) this.#setLoaded();
       else this.dispatchEvent(new MessageEvent("message", { data: data.payload }));
-    } else if (data.type === "workerError") {
+    } else if (data.type === "workerError" || (data.type === "sandbox-ready" && data.error)) {
+      // A script that can't be parsed never says that it has started.
+      this.#setLoaded();
       this.dispatchEvent(new ErrorEvent("error", { message: readText(data.error) }));
     }
   };
