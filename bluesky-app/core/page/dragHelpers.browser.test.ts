@@ -134,6 +134,15 @@ describe("trackDrag", () => {
     expect([onStart.mock.calls.length, onEnd.mock.calls.length]).toEqual([0, 0]);
   });
 
+  test("a sheet that is itself scrolled comes back into view before it goes", async () => {
+    sheet.style.overflow = "auto";
+    list.style.height = "900px";
+    sheet.scrollTop = 50;
+    const { onStart } = watch();
+    await drag(list, [0, 50]);
+    expect(onStart).not.toHaveBeenCalled();
+  });
+
   test.each(["a list", "a text beside the list"])(
     "%s that is scrolled keeps its touches, save on the handle",
     async (what) => {
@@ -147,12 +156,27 @@ describe("trackDrag", () => {
     },
   );
 
-  test("a pull that the sheet can't use goes back to the list", () => {
-    const onMove = () => false;
+  test("a pull that turns round to where the sheet can't use it ends", () => {
+    const onMove = (deltaPx: number) => deltaPx > 0;
     const { onEnd } = watch({ scrollContainer: list, onMove });
     touch("touchstart", list, 100, 100);
+    expect(touch("touchmove", list, 100, 120).defaultPrevented).toBe(true);
     expect(touch("touchmove", list, 100, 60).defaultPrevented).toBe(false);
     expect(onEnd).toHaveBeenCalledWith({ deltaPx: 0, velocity: 0, cancelled: true });
+  });
+
+  test("a pull up scrolls what has more below, and stretches the sheet only when nothing has", async () => {
+    const text = list.querySelector("p") as HTMLElement;
+    const { onStart } = watch();
+    await drag(text, [0, -50]);
+    sheet.style.overflow = "auto";
+    text.style.height = "0";
+    sheet.append(Object.assign(document.createElement("p"), { style: "height: 900px" }));
+    await drag(text, [0, -50]);
+    expect(onStart).not.toHaveBeenCalled();
+    sheet.lastElementChild?.remove();
+    await drag(text, [0, -50]);
+    expect(onStart).toHaveBeenCalledTimes(1);
   });
 
   test("a second finger ends the drag of the first", () => {

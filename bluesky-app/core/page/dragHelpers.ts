@@ -55,13 +55,18 @@ function hasTextSelection(): boolean {
   return !!selection && !selection.isCollapsed;
 }
 
-/** Whether the finger would bring back what has been scrolled away above it. */
-function isScrolledDown(touched: Element, sheet: Element): boolean {
-  for (let part: Element | null = touched; part && part !== sheet; part = part.parentElement) {
-    if (part.scrollTop > 0) return true;
+/** Whether it is so of anything between the finger and the sheet, or of the sheet itself. */
+function isAnyAround(touched: Element, sheet: Element, isSo: (part: Element) => boolean): boolean {
+  for (let part: Element | null = touched; part; part = part === sheet ? null : part.parentElement) {
+    if (isSo(part)) return true;
   }
   return false;
 }
+
+const isScrolledDown = (part: Element): boolean => part.scrollTop > 0;
+const hasMoreBelow = (part: Element): boolean =>
+  part.scrollHeight - part.clientHeight - part.scrollTop >= 1 &&
+  /auto|scroll/.test(getComputedStyle(part).overflowY);
 
 class VelocityMeter {
   #samples: Sample[] = [];
@@ -114,8 +119,14 @@ export function trackDrag(target: HTMLElement, options: TrackDragOptions = {}): 
     if (options.ignoreTouchTarget?.(touched)) return false;
     if (dragHandle?.contains(touched)) return true;
     if (options.disableWhenKeyboardOpen && isKeyboardOpen()) return false;
-    return axis === "x" || !isScrolledDown(touched, target);
+    return axis === "x" || !isAnyAround(touched, target, isScrolledDown);
   };
+  /** A pull up goes on with a text or list before it does anything to the sheet. */
+  const isScrolling = (touched: EventTarget | null): boolean =>
+    axis === "y" &&
+    current < start &&
+    touched instanceof Element &&
+    isAnyAround(touched, target, hasMoreBelow);
 
   const onTouchStart = (event: TouchEvent) => {
     const touch = event.touches[0];
@@ -142,7 +153,7 @@ export function trackDrag(target: HTMLElement, options: TrackDragOptions = {}): 
       const distance = Math.abs(current - start);
       const distanceAcross = Math.abs(across(touch) - startAcross);
       if (distance < ACTIVATION_THRESHOLD_PX && distanceAcross < ACTIVATION_THRESHOLD_PX) return;
-      if (distance <= distanceAcross) {
+      if (distance <= distanceAcross || isScrolling(event.target)) {
         isTracking = false;
         return;
       }
