@@ -183,6 +183,25 @@ test("large pictures come out at 2000 pixels a side, see-through ones on white",
   expect(cut.at(1000, 300)).toEqual([255, 255, 255]);
 });
 
+test("a phone that is turned shows the same part of the picture", async () => {
+  const cropper = await setUp({}, drawMap(1000, 500));
+  zoom(cropper, 10);
+  await drag(cropper, 50, 20);
+  const framed = await readCut(cropper);
+  const { value } = sliderOf(cropper);
+  // A lower window, then a wider and higher one.
+  for (const [width, height] of [
+    [600, 180],
+    [700, 500],
+    [WIDTH, 300],
+  ]) {
+    Object.assign(cropper.style, { width: `${width}px`, height: `${height}px` });
+    await vi.waitFor(() => expect(canvasOf(cropper).width).toBe(Number(width) * devicePixelRatio));
+    expect(await readCut(cropper)).toEqual(framed);
+  }
+  expect(sliderOf(cropper).value).toBe(value);
+});
+
 test("a second finger does not make the picture jump", async () => {
   const cropper = await setUp({}, drawMap(1000, 500));
   const { x, y } = canvasOf(cropper).getBoundingClientRect();

@@ -47,6 +47,8 @@ export class ImageCropper extends Component {
   /** From the middle of the canvas to that of the picture. */
   #offsetX = 0;
   #offsetY = 0;
+  /** Of the window, as last drawn */
+  #cropWidth = 0;
   #drag: Drag | null = null;
 
   get aspectRatio(): number {
@@ -73,6 +75,7 @@ export class ImageCropper extends Component {
     bar.append(this.#slider);
     this.replaceChildren(this.#canvas, bar);
     this._bindEvents();
+    new ResizeObserver(() => this.#followSize()).observe(this.#canvas);
     this.#isInitialised = true;
     const src = this.getAttribute("src");
     if (src) void this.#loadOrTell(src);
@@ -106,11 +109,6 @@ export class ImageCropper extends Component {
     }
     if (load !== this.#loadCount) return;
     this.#image = image;
-    this.#scale = MIN_SCALE;
-    this.#offsetX = 0;
-    this.#offsetY = 0;
-    // Gives the canvas the size that the fit is measured against.
-    this._draw();
     this._fitInitialScale();
     this._draw();
   }
@@ -156,6 +154,19 @@ export class ImageCropper extends Component {
     this.#offsetX = offsetX;
     this.#offsetY = offsetY;
     this._clampOffset();
+    this._draw();
+  }
+
+  /** On a phone that is turned the picture grows or shrinks with its window, which shows the same part of it. */
+  #followSize(): void {
+    const { width } = this._getCropRect();
+    if (width <= 0) return;
+    const growth = this.#cropWidth ? width / this.#cropWidth : 1;
+    this.#scale *= growth;
+    this.#offsetX *= growth;
+    this.#offsetY *= growth;
+    this.#drag = null;
+    this._syncSlider();
     this._draw();
   }
 
@@ -218,16 +229,15 @@ export class ImageCropper extends Component {
     const ratio = window.devicePixelRatio || 1;
     canvas.width = width * ratio;
     canvas.height = height * ratio;
-    canvas.style.width = `${width}px`;
-    canvas.style.height = `${height}px`;
     context.scale(ratio, ratio);
     context.fillStyle = "#000000";
     context.fillRect(0, 0, width, height);
+    const crop = this._getCropRect();
+    this.#cropWidth = crop.width;
     if (!this.#image) return;
     const image = this.#getImageRect(this.#image);
     context.drawImage(this.#image, image.x, image.y, image.width, image.height);
 
-    const crop = this._getCropRect();
     context.beginPath();
     context.rect(0, 0, width, height);
     this._traceCropPath(context, crop);
