@@ -49,6 +49,9 @@ const addresses: Address[] = [
   { path: "/nothing/here" },
 ];
 
+/** A busy machine loads no more pages than that in the time of one test. */
+const LOADS_EACH = 6;
+
 const findPostPath = () => findPost("ferry", "We know, Jonas.");
 const currentPath = (page: Page) => page.evaluate(() => window.location.pathname);
 const hasContent = (page: Page) =>
@@ -141,10 +144,14 @@ test("the own profile is marked whichever way it is named", async () => {
 });
 
 // Every address here is a page load of its own.
-test("visitors read what is public, and are asked to sign in for the rest", async () => {
+test.for(
+  addresses.flatMap(({ path }, index) =>
+    index % LOADS_EACH === 0 ? [[path, addresses.slice(index, index + LOADS_EACH)] as const] : [],
+  ),
+)("visitors read what is public, and are asked to sign in for the rest, from %s on", async ([, group]) => {
   const postPath = await findPostPath();
   const page = await openClient({ path: "/search" });
-  for (const { path, needsSignIn: isClosed = false } of addresses) {
+  for (const { path, needsSignIn: isClosed = false } of group) {
     const address = path.replace("POST", postPath);
     await page.goto(address);
     await expect.poll(() => hasContent(page), { message: address }).toBe(true);

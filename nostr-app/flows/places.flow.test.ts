@@ -47,20 +47,34 @@ const places: [path: string, title: string, content: string][] = [
   ["/settings/system", "System", "Search relays"],
 ];
 
-test.each([
-  ["a visitor on a phone", undefined, { width: 390, height: 844 }],
-  ["somebody signed in at a desk", "juno", { width: 1280, height: 900 }],
-])("each address that is shared opens what it means for %s", async (_, account, viewport) => {
-  const page = await openClient({ ...(account && { account }), viewport });
-  await waitLonger(page);
-  const errors = collectErrors(page);
-  for (const [path, title, content] of places) {
-    await page.goto(path);
-    await page.locator(".titlebar:visible", { hasText: title }).first().waitFor();
-    await page.getByText(content).locator("visible=true").first().waitFor();
-  }
-  expect(errors).toEqual([]);
-});
+/** A busy machine loads no more pages than that in the time of one test. */
+const LOADS_EACH = 6;
+
+const visits = [
+  { who: "a visitor on a phone", viewport: { width: 390, height: 844 } },
+  { who: "somebody signed in at a desk", account: "juno", viewport: { width: 1280, height: 900 } },
+].flatMap(({ who, ...reader }) =>
+  places.flatMap((_, index) =>
+    index % LOADS_EACH === 0
+      ? [[who, index, { ...reader, group: places.slice(index, index + LOADS_EACH) }] as const]
+      : [],
+  ),
+);
+
+test.for(visits)(
+  "each address that is shared opens what it means for %s, from the one at %i on",
+  async ([, , { account, viewport, group }]) => {
+    const page = await openClient({ ...(account && { account }), viewport });
+    await waitLonger(page);
+    const errors = collectErrors(page);
+    for (const [path, title, content] of group) {
+      await page.goto(path);
+      await page.locator(".titlebar:visible", { hasText: title }).first().waitFor();
+      await page.getByText(content).locator("visible=true").first().waitFor();
+    }
+    expect(errors).toEqual([]);
+  },
+);
 
 test("the code that draws an article is on its way before the article is found", async () => {
   const address = { kind: 30023, pubkey: getPerson("edda").pubkey, identifier: "nobody has written it" };
