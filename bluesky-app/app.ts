@@ -3,6 +3,7 @@ import { closeWithAnimation } from "./core/page/dialogHelpers.ts";
 import { holdPlace } from "./core/page/heldPlace.ts";
 import { scrollLocks } from "./core/page/scrollLocks.ts";
 import { showToast } from "./core/page/toasts.ts";
+import { onceShown } from "./core/pageLife/drawnAhead.ts";
 import { followLaterPages } from "./core/pageLife/followLaterPages.ts";
 import { keepTypedFields } from "./core/pageLife/keepTypedFields.ts";
 import { skipQuestion } from "./core/pageLife/leavePage.ts";
@@ -315,6 +316,8 @@ export async function main(): Promise<void> {
     showToast("That didn't work. Check your connection and try again.", { style: "error" }),
   );
   if (isNative()) document.body.classList.add("native");
+  // The address may hold a wish that its reader is asked about.
+  if (window.location.search) await new Promise<void>(onceShown);
   handleAppViewResetQueryParam();
   const { router, context } = await createServices();
   setUpRouter(router, context);

@@ -39,6 +39,19 @@ test.for([500, 3000])(
   },
 );
 
+test("nobody waits for a page that was drawn before it is asked for", () => {
+  vi.advanceTimersByTime(20_000);
+  root.replaceChildren();
+  Object.defineProperty(document, "prerendering", { value: true, configurable: true });
+  armWatchdog();
+  vi.advanceTimersByTime(20_000);
+  expect(root.childNodes).toHaveLength(0);
+  Reflect.deleteProperty(document, "prerendering");
+  document.dispatchEvent(new Event("prerenderingchange"));
+  vi.advanceTimersByTime(1000);
+  expect(isLoadingShown()).toBe(true);
+});
+
 test("a quick start never shows a spinner, and a failed one keeps its error", () => {
   hasErrored = true;
   showErrorState();

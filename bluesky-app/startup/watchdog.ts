@@ -1,3 +1,4 @@
+import { onceShown } from "../core/pageLife/drawnAhead.ts";
 import { getAppRoot } from "./pageState.ts";
 import { recoverStart } from "./recoverStart.ts";
 
@@ -56,7 +57,9 @@ export function armWatchdog(): void {
     setTimeout(() => {
       if (!globalThis.hasLoaded && !globalThis.hasErrored && !isClientMounted()) show();
     }, delayMs);
-  showAfter(LOADING_STATE_AFTER_MS, showLoadingState);
-  // The client may still come; then it takes the place of this message.
-  showAfter(ERROR_STATE_AFTER_MS, showErrorState);
+  onceShown(() => {
+    showAfter(LOADING_STATE_AFTER_MS, showLoadingState);
+    // The client may still come; then it takes the place of this message.
+    showAfter(ERROR_STATE_AFTER_MS, showErrorState);
+  });
 }

@@ -1,4 +1,5 @@
 import { isNative, isStandalonePWA } from "../utils/device.ts";
+import { onceShown } from "./drawnAhead.ts";
 
 /**
  * A plugin can hide, cover or block every way to switch it off. What no plugin can take away is loading the page anew:
@@ -63,7 +64,7 @@ let areNoted = false;
 export function notePluginsOnPage(): void {
   if (areNoted) return;
   areNoted = true;
-  writeRow({ ...readRow(), pluginsCameAtMs: Date.now() });
+  onceShown(() => writeRow({ ...readRow(), pluginsCameAtMs: Date.now() }));
 }
 
 /** For whatever loads a page without the user's wish: it is no sign of distress. */

@@ -54,6 +54,19 @@ test("what is being written is there again after the browser's end, on whichever
   expect(sessionStorage.getItem("sign-in")).toBeNull();
 });
 
+test("a page that was drawn before anybody asked for it keeps its tab's name and account", async () => {
+  await router.go("/elsewhere");
+  const kept = { ...sessionStorage };
+  sessionStorage.clear();
+  document.dispatchEvent(new Event("prerenderingchange"));
+  expect({ ...sessionStorage }).toEqual(kept);
+  // Where the tab had a name already the entry gets that one.
+  takeUpTab();
+  sessionStorage.setItem("tab", "elder");
+  document.dispatchEvent(new Event("prerenderingchange"));
+  expect(window.history.state.tab).toBe("elder did:ana");
+});
+
 test("a page that is loaded anew keeps what its tab holds, and its history entry gets the tab's name", async () => {
   keepUnsent("message/1", "Half a thought");
   sessionStorage.setItem("later", "yes");

@@ -13,6 +13,8 @@ const createName = () => Math.random().toString(36).slice(2);
 export const describeTab = (): string =>
   `${sessionStorage.getItem(NAME_KEY)} ${sessionStorage.getItem(CURRENT_DID_KEY) ?? ""}`;
 
+const nameEntry = () => window.history.replaceState({ ...window.history.state, tab: describeTab() }, "");
+
 /** For whatever has changed something that the account has not sent yet. */
 export function copyTab(did: string): void {
   const unsent = Object.entries(sessionStorage).filter(([key]) => key.startsWith(getUnsentPrefix(did)));
@@ -34,7 +36,7 @@ export function keepTabApart(did: string, isSignedIn: () => boolean): void {
   window.addEventListener("storage", ({ key }) => {
     if (key !== getCopyKey(did) || !isSignedIn()) return;
     sessionStorage.setItem(NAME_KEY, createName());
-    window.history.replaceState({ ...window.history.state, tab: describeTab() }, "");
+    nameEntry();
     copyTab(did);
   });
 }
@@ -44,6 +46,12 @@ export function keepTabApart(did: string, isSignedIn: () => boolean): void {
  * history, but without the session storage. `description` is what `describeTab` gave there.
  */
 export function takeUpTab(description: string | undefined = window.history.state?.tab): void {
+  // Chromium draws pages that somebody is about to ask for, and forgets their session storage when it shows them.
+  const onShown = () => {
+    takeUpTab();
+    nameEntry();
+  };
+  globalThis.document?.addEventListener("prerenderingchange", onShown, { once: true });
   if (sessionStorage.getItem(NAME_KEY) !== null) return;
   try {
     const [name, did] = String(description ?? "").split(" ");

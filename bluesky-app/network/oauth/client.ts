@@ -1,3 +1,4 @@
+import { onceShown } from "../../core/pageLife/drawnAhead.ts";
 import { describeTab, isValidDid, now, withTimeout } from "../../core/utils.ts";
 import { HandleNotFoundError, type IdentityResolver } from "../atproto.ts";
 import {
@@ -75,6 +76,8 @@ export class OauthClient {
     const dpopKeypair = await loadOrGenerateDPoPKeypair();
     migrateLegacySession();
     keepCurrentDid();
+    // A page that was drawn before anybody asked for it has lost that by then.
+    onceShown(keepCurrentDid);
     return new OauthClient({ ...options, dpopKeypair });
   }
 

@@ -3,6 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import "../../ui/controls/tab-bar.ts";
 import { FOLLOWING_FEED_URI, LOGGED_OUT_FEED_URI } from "../../core/config.ts";
 import { hashtagIconTemplate } from "../../core/icons.ts";
+import { onceShown } from "../../core/pageLife/drawnAhead.ts";
 import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../../core/router.ts";
 import { untrack } from "../../core/signals.ts";
 import { classnames, offerFromModule } from "../../core/utils.ts";
@@ -87,14 +88,16 @@ function selectFirstFeed({ dataLayer, isAuthenticated }: ViewContext): void {
 
 function greetVisitor({ isAuthenticated, pluginService }: ViewContext, presence: PagePresence): void {
   if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
-  void offerFromModule(
-    () => import("../../ui/modals/welcomeModal.ts"),
-    ({ WelcomeModal }) => {
-      if (!presence.isPresent) return undefined;
-      sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
-      return WelcomeModal.open();
-    },
-  );
+  const greet = () =>
+    offerFromModule(
+      () => import("../../ui/modals/welcomeModal.ts"),
+      ({ WelcomeModal }) => {
+        if (!presence.isPresent) return undefined;
+        sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
+        return WelcomeModal.open();
+      },
+    );
+  onceShown(() => void greet());
 }
 
 /** The posts are loaded by the effects, as soon as it is known of which feed. */

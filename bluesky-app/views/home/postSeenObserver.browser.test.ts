@@ -52,6 +52,17 @@ test("posts that stay for a second go out together, once, however much is scroll
   );
 });
 
+test("nobody has seen what stands on a page in the background", async () => {
+  const isHidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  addPost("a");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(sendInteractions).not.toHaveBeenCalled();
+  isHidden.mockReturnValue(false);
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(batches()).toEqual([[seen("a")]]);
+});
+
 test("a post whose batch failed is reported when it is next seen", async () => {
   sendInteractions.mockRejectedValueOnce(new Error("offline"));
   addPost("a");

@@ -65,6 +65,7 @@ class InteractionsDispatch {
 }
 
 function isVisible(element: Element): boolean {
+  if (document.hidden) return false;
   const { top, bottom } = element.getBoundingClientRect();
   return top < window.innerHeight && bottom > 0;
 }
@@ -93,10 +94,12 @@ export class PostSeenObserver {
 
   connect(): void {
     window.addEventListener("scroll", this.#onScroll, { passive: true });
+    document.addEventListener("visibilitychange", this.#onScroll);
   }
 
   disconnect(): void {
     window.removeEventListener("scroll", this.#onScroll);
+    document.removeEventListener("visibilitychange", this.#onScroll);
   }
 
   register(element: Element, postUri: string, feedContext?: string | null): void {
