@@ -118,7 +118,7 @@ test("no letter is lost while the editor comes on a slow processor", async () =>
   await expect.poll(() => getEditor(page).textContent()).toBe(`Who ${text}`);
 });
 
-test("an editor that can't be fetched costs no words, also when the page is loaded anew for it", async () => {
+test("an editor that can't be fetched costs no words, also where the page is loaded anew for it", async () => {
   const { page, release } = await typeEarly("On a train");
   release("abort");
   const retry = page.getByRole("dialog").getByRole("button", { name: "Retry" });
@@ -128,8 +128,11 @@ test("an editor that can't be fetched costs no words, also when the page is load
   const firstWords = page.getByRole("dialog").getByRole("textbox", { name: "New Note" });
   expect(await firstWords.inputValue()).toBe("On a train home");
   await page.unrouteAll({ behavior: "wait" });
-  await Promise.all([page.waitForEvent("load"), retry.click()]);
-  await openEditor(page);
+  await retry.click();
+  // Browsers that ask again for code that has failed need no new page.
+  const reopen = page.getByRole("navigation").getByRole("button", { name: "Post", exact: true });
+  await getEditor(page).or(reopen).waitFor();
+  if (await reopen.isVisible()) await openEditor(page);
   await expect.poll(() => getEditor(page).textContent()).toBe("On a train home");
 });
 
