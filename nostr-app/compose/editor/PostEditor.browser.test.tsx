@@ -12,7 +12,7 @@ import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
-import type { Account } from "../../services/settings/account.ts";
+import type { Account, AccountPointer } from "../../services/settings/account.ts";
 import {
   clientService,
   emojiService,
@@ -163,6 +163,10 @@ async function openEditor(...options: Parameters<typeof drawPage>) {
 
 const listDrafts = () =>
   postDraftService.list(juno.pubkey).map((entry) => entry.status === "draft" && entry.text);
+
+/** All that lies in Juno's box, also what was kept without being asked for. */
+const findKept = async () =>
+  (await indexedDbService.getAllPostDrafts()).filter((entry) => entry.pubkey === juno.pubkey);
 
 async function hidePage() {
   const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
@@ -362,6 +366,29 @@ test("a file that was there before the answer became anonymous is uploaded anew 
   expect(JSON.stringify(request?.draftEvent)).not.toContain(juno.pubkey);
 });
 
+test("a draft under another own account knows later, too, that its files were uploaded by that one", async () => {
+  const teo: AccountPointer = { pubkey: createPerson().pubkey, signerType: "nsec" };
+  const file = "https://m.example/first.png";
+  mediaUploadService.registerImetaTag(file, ["imeta", `url ${file}`, "x 00"], teo.pubkey);
+  const upload = vi.spyOn(mediaUploadService, "upload").mockRejectedValue(new Error("uploaded again"));
+  onTestFinished(() => void upload.mockRestore());
+  await openEditor({}, { accounts: [account, teo] });
+  await getText().fill(`Look ${file}`);
+  await page.getByTitle("Post as").click();
+  await page.getByRole("menuitemcheckbox").nth(1).click();
+  await hidePage();
+  await expect.poll(findKept).toHaveLength(1);
+  const [draft] = await findKept();
+  // Under an address that this page has not heard of, as after a reload.
+  const reread: WrittenDraft = JSON.parse(JSON.stringify(draft).replaceAll("first.png", "later.png"));
+  goOnWith({ ...reread, id: crypto.randomUUID() });
+  await expect.element(getText()).toHaveTextContent("later.png");
+  await press("Post");
+  await expect.poll(() => send.mock.calls.length).toBe(1);
+  expect(send.mock.calls[0]?.[0]).toMatchObject({ pubkey: teo.pubkey, draftEvent: { content: /later/ } });
+  expect(upload).not.toHaveBeenCalled();
+});
+
 test("who writes on while files are being uploaded stays in the line, and the files come below it", async () => {
   const arrivals: ((url: string) => void)[] = [];
   const upload = vi
@@ -482,8 +509,6 @@ test("a text kept while the page was hidden is gone when it was discarded or pos
   await openEditor();
   await getText().fill("Half a thought");
   await hidePage();
-  const findKept = async () =>
-    (await indexedDbService.getAllPostDrafts()).filter((entry) => entry.pubkey === juno.pubkey);
   await expect.poll(findKept).toHaveLength(1);
   expect(listDrafts()).toEqual([]);
   await press("Cancel");
@@ -495,10 +520,8 @@ test.each(["Cancel", "Post"])("%s takes nothing away that was written in another
   await openEditor();
   await getText().fill("Half a thought");
   await hidePage();
-  const findKept = async () =>
-    (await indexedDbService.getAllPostDrafts()).find((entry) => entry.pubkey === juno.pubkey);
-  await expect.poll(findKept).toBeDefined();
-  const kept = await findKept();
+  await expect.poll(findKept).toHaveLength(1);
+  const [kept] = await findKept();
   if (kept?.status !== "draft") throw new Error("The text was not kept");
   await postDraftService.saveDraft({ ...kept, text: "A whole thought" });
   await press(end);

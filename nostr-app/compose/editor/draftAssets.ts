@@ -12,6 +12,10 @@ function collect<T>(keys: Iterable<string>, find: (key: string) => T | undefined
 export const collectImetaTags = (text: string): Record<string, string[]> =>
   collect(text.match(URL_REGEX) ?? [], mediaUploadService.getImetaTagByUrl);
 
+/** The public keys under which the files of a text were uploaded. */
+export const collectUploaders = (text: string): Record<string, string> =>
+  collect(text.match(URL_REGEX) ?? [], mediaUploadService.getUploader);
+
 /** The custom emoji of a text, by the ids that stand for them. */
 export const collectCustomEmojis = (text: string): Record<string, EmojiInfo> =>
   collect(
@@ -20,9 +24,10 @@ export const collectCustomEmojis = (text: string): Record<string, EmojiInfo> =>
   );
 
 /** Makes the files and emoji of a stored draft known again. */
-export function registerDraftAssets({ imetaTags, customEmojis }: WrittenDraft): void {
+export function registerDraftAssets({ imetaTags, uploaders, customEmojis }: WrittenDraft): void {
   for (const [url, tag] of Object.entries(imetaTags)) {
-    if (!mediaUploadService.getImetaTagByUrl(url)) mediaUploadService.registerImetaTag(url, tag);
+    if (mediaUploadService.getImetaTagByUrl(url)) continue;
+    mediaUploadService.registerImetaTag(url, tag, uploaders?.[url]);
   }
   for (const emoji of Object.values(customEmojis)) emojiService.registerExternalEmoji(emoji);
 }

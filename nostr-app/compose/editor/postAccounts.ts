@@ -6,6 +6,7 @@ import type { Signer } from "../../services/client/signer.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
 import type { MediaAuthor } from "../../services/media/mediaUploadService.ts";
 import { type Account, type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
+import { localStorageService } from "../../services/singletons.ts";
 
 /** By the pointer itself: a copy doesn't count as anonymous. */
 const ownerPubkeys = new WeakMap<AccountPointer, string>();
@@ -37,6 +38,14 @@ export async function resolvePostSigner(
   return signer ? { signer, skipAuthorRelayLookup: isAnonymousAccount(account) } : undefined;
 }
 
+export const createMediaAuthor = (account: AccountPointer, signer: Signer): MediaAuthor => ({
+  pubkey: account.pubkey,
+  signer,
+  ...(!isAnonymousAccount(account) && {
+    serviceConfig: localStorageService.getMediaUploadServiceConfig(account.pubkey),
+  }),
+});
+
 /** Who uploads the files of a post under another name than that of the current account. */
 export async function resolveOtherAuthor(
   account: AccountPointer | null,
@@ -45,7 +54,7 @@ export async function resolveOtherAuthor(
   if (!account || account.pubkey === pubkey) return undefined;
   const signer = await getSignerForAccount(account);
   if (!signer) throw new Error(lookupMessage("Failed to get the signer for the selected account"));
-  return { pubkey: account.pubkey, signer };
+  return createMediaAuthor(account, signer);
 }
 
 interface Accounts {

@@ -5,7 +5,7 @@ import type { Stuff } from "../../services/threads/stuff.ts";
 import { getTargetUrls } from "../options/postTargets.ts";
 import { endPlaceholders, endPlaceholdersIn } from "../uploads/uploadPlaceholders.ts";
 import type { PostContent } from "./buildPostEvent.ts";
-import { collectCustomEmojis, collectImetaTags } from "./draftAssets.ts";
+import { collectCustomEmojis, collectImetaTags, collectUploaders } from "./draftAssets.ts";
 import { isAnonymousAccount } from "./postAccounts.ts";
 
 /** All that the user has set for one post. */
@@ -61,6 +61,7 @@ export function toDraftContent(input: PostInput): DraftContent {
     highlightedText: input.highlightedText,
     openFrom,
     imetaTags: collectImetaTags(text),
+    uploaders: isAnonymous ? undefined : collectUploaders(text),
     customEmojis: collectCustomEmojis(text),
   };
 }

@@ -9,7 +9,7 @@ import { getTargetUrls } from "../options/postTargets.ts";
 import { uploadAnew } from "../uploads/uploadAnew.ts";
 import { findErrorText } from "../uploads/uploadPlaceholders.ts";
 import { buildPostEvent, leaveOutEmojiSets } from "./buildPostEvent.ts";
-import { canPostWithAccount, resolvePostSigner } from "./postAccounts.ts";
+import { canPostWithAccount, createMediaAuthor, resolvePostSigner } from "./postAccounts.ts";
 import { getParent, isComplete, type PostInput } from "./postInput.ts";
 import type { DraftSaving } from "./useDraftSaving.ts";
 
@@ -77,7 +77,7 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
     const { signer, skipAuthorRelayLookup } = postSigner;
     const { pubkey: authorPubkey } = postAsAccount;
     const isOther = authorPubkey !== ownerPubkey;
-    const text = isOther ? await uploadAnew(post.text, { pubkey: authorPubkey, signer }) : post.text;
+    const text = isOther ? await uploadAnew(post.text, createMediaAuthor(postAsAccount, signer)) : post.text;
     const written = await buildPostEvent({ ...post, text, pubkey: authorPubkey });
     const draftEvent = isOther ? leaveOutEmojiSets(written) : written;
     if (!isWanted()) return false;

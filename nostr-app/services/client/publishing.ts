@@ -1,6 +1,4 @@
-import { base64 } from "@scure/base";
 import type { NostrEvent } from "nostr-tools/core";
-import { HTTPAuth } from "nostr-tools/kinds";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { RELAY_CONNECT_TIMEOUT } from "../relays/connectionLimits.ts";
@@ -10,6 +8,7 @@ import { isClockDoubtful } from "../relays/wrongClock.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import { untilOnline } from "../util/untilOnline.ts";
 import { normalizeUrl } from "../util/url.ts";
+import { signHttpAuthWith } from "./httpAuth.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
@@ -211,20 +210,10 @@ export function createPublishing(deps: PublishingDeps) {
       });
     },
 
-    /** The value of an HTTP Authorization header that proves who asks (NIP-98). */
-    async signHttpAuth(url: string, method: string, content = ""): Promise<string> {
+    async signHttpAuth(url: string, method: string, content?: string): Promise<string> {
       const signer = getSigner();
       if (!signer) throw new Error("Please login first to sign the event");
-      const event = await signEventWith(signer, {
-        content,
-        kind: HTTPAuth,
-        created_at: Math.floor(Date.now() / 1000),
-        tags: [
-          ["u", url],
-          ["method", method],
-        ],
-      });
-      return `Nostr ${base64.encode(new TextEncoder().encode(JSON.stringify(event)))}`;
+      return signHttpAuthWith(signer, url, method, content);
     },
   };
 }

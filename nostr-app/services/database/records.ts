@@ -124,6 +124,8 @@ export interface WrittenDraft extends PostEntry {
   openFrom?: string[] | undefined;
   /** By the address of the file. */
   imetaTags: Record<string, string[]>;
+  /** The public keys under which the files were uploaded, by their addresses. */
+  uploaders?: Record<string, string> | undefined;
   /** By the id that stands for the emoji in the text. */
   customEmojis: Record<string, EmojiInfo>;
   previewEvent?: NostrEvent | undefined;

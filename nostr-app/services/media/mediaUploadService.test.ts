@@ -301,7 +301,7 @@ test.each([
   expect(published.map(({ tags }) => tags)).toEqual(isPublished ? [servers] : []);
 });
 
-test("a file for a post under another name tells nothing of the account", async () => {
+test("a file for an identity for a single post tells nothing of the account", async () => {
   const fetchBlossomServerList = vi.fn(async () => ["https://a.example/"]);
   const { service } = createTestService({}, { fetchBlossomServerList });
   service.setServiceConfig({ type: "nip96", service: "https://n.example" });
@@ -313,6 +313,30 @@ test("a file for a post under another name tells nothing of the account", async 
   expect(fetchBlossomServerList).not.toHaveBeenCalled();
   expect(person.signer.signEvent).not.toHaveBeenCalled();
 });
+
+test.each([
+  { serviceConfig: { type: "blossom" }, isTakenBy: "PUT a/upload" },
+  { serviceConfig: { type: "nip96", service: "https://p.example" }, isTakenBy: "POST f/" },
+] as const)(
+  "a file for a post as another account goes where that account's files go: $serviceConfig.type",
+  async ({ serviceConfig, isTakenBy }) => {
+    const author = createPerson();
+    const { service, client } = createTestService(
+      {
+        "GET p/.well-known/nostr/nip96.json": () => Response.json({ api_url: "https://f.example" }),
+        "POST f/": () => Response.json({ nip94_event: { tags: [["url", "https://f.example/a.mp4"]] } }),
+      },
+      {
+        fetchBlossomServerList: async (pubkey) => (pubkey === author.pubkey ? ["https://a.example/"] : []),
+        signHttpAuth: () => Promise.reject(new Error("signed for the wrong account")),
+      },
+    );
+    await service.upload(file, { getAuthor: async () => ({ ...author, serviceConfig }) });
+    expect(requests).toContain(isTakenBy);
+    expect(author.signer.signEvent).toHaveBeenCalledTimes(1);
+    expect(client.changeOwnEvent).not.toHaveBeenCalled();
+  },
+);
 
 test("nobody uploads without a name", async () => {
   const { service } = createTestService({}, { signer: undefined });

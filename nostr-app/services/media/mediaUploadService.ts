@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { ClientService } from "../client/clientService.ts";
+import { signHttpAuthWith } from "../client/httpAuth.ts";
 import { type EventSigner, signEventWith } from "../client/signer.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { DEFAULT_BLOSSOM_SERVERS } from "../constants/urls.ts";
@@ -16,6 +17,8 @@ import type { UploadedFile } from "./uploads/uploadRequests.ts";
 export interface MediaAuthor {
   pubkey: string;
   signer: EventSigner;
+  /** Where an account's files go. Missing for an identity for a single post, which has no servers of its own. */
+  serviceConfig?: MediaUploadServiceConfig;
 }
 
 export interface MediaUploadOptions {
@@ -161,21 +164,23 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
         },
       );
       const author = options.getAuthor && (await untilAborted(options.getAuthor(), signal));
+      const findAuthorServers = async () =>
+        author?.serviceConfig ? client.fetchBlossomServerList(author.pubkey) : [];
       let hasEnded = false;
       const onProgress = (percent: number) => {
         if (!hasEnded) options.onProgress?.(percent);
       };
       const uploading: Promise<UploadedFile> = uploadFile(file, {
-        config: author ? { type: "blossom" } : ownConfig,
+        config: author ? (author.serviceConfig ?? { type: "blossom" }) : ownConfig,
         fallbackBlossomServer,
         getAuthor() {
           checkAuthor();
           return author ?? getAuthor();
         },
-        findServers: author ? async () => [] : findServers,
+        findServers: author ? findAuthorServers : findServers,
         async signHttpAuth(...request) {
           checkAuthor();
-          return client.signHttpAuth(...request);
+          return author ? signHttpAuthWith(author.signer, ...request) : client.signHttpAuth(...request);
         },
         onProgress,
         signal,
@@ -203,12 +208,14 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
     /** What a post says of a file that was uploaded here. */
     getImetaTagByUrl: (url: string): string[] | undefined => imetaTagMap.get(url),
 
-    /** Known of files that were uploaded since the page began. */
+    /** Known of files that were uploaded since the page began, or that a draft has told of. */
     getUploader: (url: string): string | undefined => uploaders.get(url),
 
     /** For files of drafts that were stored. */
-    registerImetaTag(url: string, tag: string[]): void {
-      if (url && tag[0] === "imeta") imetaTagMap.set(url, tag);
+    registerImetaTag(url: string, tag: string[], uploader?: string): void {
+      if (!url || tag[0] !== "imeta") return;
+      imetaTagMap.set(url, tag);
+      if (uploader) uploaders.set(url, uploader);
     },
 
     setServiceConfig(config: MediaUploadServiceConfig): void {
