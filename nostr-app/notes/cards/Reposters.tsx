@@ -1,6 +1,6 @@
 import { Repeat2 } from "lucide-react";
 import { useState } from "react";
-import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { AvatarOrName } from "../../accounts/people/AvatarOrName.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
@@ -46,7 +46,7 @@ function Others({ pubkeys }: { pubkeys: readonly string[] }) {
         {t("and {{x}} others", { x: pubkeys.length })}
       </PopoverTrigger>
       <PopoverContent className="reposter-avatars">
-        {isOpen && pubkeys.map((pubkey) => <UserAvatar key={pubkey} userId={pubkey} size="small" />)}
+        {isOpen && pubkeys.map((pubkey) => <AvatarOrName key={pubkey} userId={pubkey} size="small" />)}
       </PopoverContent>
     </Popover>
   );

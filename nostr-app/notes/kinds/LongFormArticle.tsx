@@ -39,7 +39,9 @@ function ArticleLink({ href, children }: ComponentProps<"a">) {
 const createComponents = (pubkey: string) => ({
   nostr: EmbeddedNostrReference,
   a: ArticleLink,
-  img: ({ src = "" }: ComponentProps<"img">) => <ImageWithLightbox image={{ url: String(src), pubkey }} />,
+  img: ({ src = "", alt = "" }: ComponentProps<"img">) => (
+    <ImageWithLightbox image={{ url: String(src), alt, pubkey }} />
+  ),
 });
 
 /** To which the picture is cut, whatever its own is. */

@@ -44,8 +44,8 @@ function createComponents(emojiInfos: EmojiInfo[], pubkey: string | undefined) {
       return emoji ? <Emoji emoji={emoji} clickable /> : value;
     },
     a: MarkdownLink,
-    img: ({ src = "" }: ComponentProps<"img">) => (
-      <ImageWithLightbox image={{ url: String(src), ...(pubkey && { pubkey }) }} />
+    img: ({ src = "", alt = "" }: ComponentProps<"img">) => (
+      <ImageWithLightbox image={{ url: String(src), alt, ...(pubkey && { pubkey }) }} />
     ),
     h1: Heading,
     h2: Heading,

@@ -2,8 +2,8 @@ import type { Link, Nodes, PhrasingContent } from "mdast";
 import { cutText } from "../tokens/parseContent.ts";
 import { urlParser } from "../tokens/parsers.ts";
 
-/** No part of an address: "、", "」", "…", an emoji. */
-const FOREIGN_SIGN = /[^\p{ASCII}\p{L}\p{N}\p{M}]/u;
+/** Behind which an address may end: "、", an emoji, or the words of a language without spaces. */
+const FOREIGN_SIGN = /\P{ASCII}/u;
 
 const createLink = (url: string): Link => ({ type: "link", url, children: [{ type: "text", value: url }] });
 

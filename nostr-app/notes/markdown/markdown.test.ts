@@ -57,12 +57,15 @@ test.for<[text: string, elements: string]>([
   [`[a nostr:${note} b][nostr:${npub}]`, `p(nostr(${npub}))`],
   [`][nostr:${npub}]`, `p(][nostr(${npub})])`],
   [`[note](nostr:${note})`, `p(a(${note}: note))`],
+  [`[Anna](${npub})`, `p(a(${npub}: Anna))`],
   [`[no](nostr:${nsecEncode(new Uint8Array(32).fill(1))})`, "p(a(no))"],
   ["[no](javascript:alert(1)) [no](/path)", "p(a(no) a(no))"],
   [
     "見てhttps://a.example/b。(https://a.example/c)、<https://a.example/。>",
     "p(見てa(https://a.example/b: https://a.example/b)。(a(https://a.example/c: https://a.example/c))、a(https://a.example/%E3%80%82: https://a.example/。))",
   ],
+  ["詳しくはhttps://a.exampleを見て", "p(詳しくはa(https://a.example: https://a.example)を見て)"],
+  ["https://a.example에서 만나요", "p(a(https://a.example: https://a.example)에서 만나요)"],
   ["a #tag :cat: lnbc1qqq `#code`", "p(a hashtag(#tag) emoji(:cat:) invoice(lnbc1qqq) code(#code))"],
   ["<b onclick='x'>raw</b>", "p(<b onclick='x'>raw</b>)"],
 ])("%j is drawn as %j", ([text, elements]) => {

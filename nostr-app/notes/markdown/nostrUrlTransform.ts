@@ -3,10 +3,10 @@ import { toHttpUrl } from "../../services/util/urlTests.ts";
 
 const LINKED_TYPES = ["npub", "nprofile", "note", "nevent", "naddr"];
 
-/** Where a link may lead: to a web address, to a code of the network without "nostr:", or nowhere (""). */
+/** Where a link may lead: to a web address, to a code of the network (given without "nostr:"), or nowhere (""). */
 export function nostrUrlTransform(url: string): string {
-  if (!url.startsWith("nostr:")) return toHttpUrl(url) ? url : "";
-  const code = url.slice("nostr:".length);
+  if (toHttpUrl(url)) return url;
+  const code = url.replace(/^nostr:/, "");
   try {
     return LINKED_TYPES.includes(decode(code).type) ? code : "";
   } catch {

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { AvatarOrName } from "../../accounts/people/AvatarOrName.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
@@ -50,7 +50,7 @@ export function FollowedBy({ pubkey }: { pubkey: string }) {
     <span className="profile-followed-by">
       {t("Followed by")}
       {followers.map((follower) => (
-        <UserAvatar key={follower} userId={follower} size="xSmall" />
+        <AvatarOrName key={follower} userId={follower} size="xSmall" />
       ))}
     </span>
   );

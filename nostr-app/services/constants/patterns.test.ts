@@ -41,6 +41,17 @@ test.each<[RegExp, string, string[]]>([
   ],
   [
     URL_REGEX,
+    "https://x.example/thread,1234,5, https://x.example/a,b;c, https://x.example/$1, https://x.example/O'B, https://x.example/d,",
+    [
+      "https://x.example/thread,1234,5",
+      "https://x.example/a,b;c",
+      "https://x.example/$1",
+      "https://x.example/O'B",
+      "https://x.example/d",
+    ],
+  ],
+  [
+    URL_REGEX,
     "「https://x.example/a」https://x.example/b、と https://x.example/c، „https://x.example/d“ https://x.example/e🎉 https://x.example/f। <https://x.example/g>",
     ["a", "b", "c", "d", "e", "f", "g"].map((path) => `https://x.example/${path}`),
   ],

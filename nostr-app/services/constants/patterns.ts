@@ -12,7 +12,8 @@ const HOST_IN_WORD = String.raw`(?:[a-z\d-]+\.)+[a-z]{2,}(?=[\p{Script=Han}\p{Sc
 const LINK_CHARACTERS = String.raw`(?:(?!${END_IN_WORD})[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()])+`;
 /** Part of a link only within it, as in "Washington,_D.C.", not before the next link nor in "https://x.example's". */
 const LINK_JOINT = String.raw`(?!'s\b|.(?:nostr:|\w+://))[,;'$](?=[\w%+/\-])`;
-const LINK_BODY = `${LINK_CHARACTERS}(?:${LINK_JOINT}${LINK_CHARACTERS})*`;
+/** The last joint may stand before the address's very last character, as in "/thread,1234,5". */
+const LINK_BODY = String.raw`${LINK_CHARACTERS}(?:${LINK_JOINT}${LINK_CHARACTERS})*(?:${LINK_JOINT}(?=\w))?`;
 /** Without the punctuation that ends a sentence. */
 const LINK_END = String.raw`[\w\p{L}\p{N}\p{M}&\-/=#@%+~*)]`;
 

@@ -1,6 +1,7 @@
 import { type ComponentProps, useMemo } from "react";
 import { SimpleUserAvatar } from "../../../accounts/people/SimpleUserAvatar.tsx";
 import { ContentPreview } from "../../../notes/contentPreview/ContentPreview.tsx";
+import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { IS_COMMUNITY_MODE } from "../../../services/constants/urls.ts";
 import type { RelayInfoRecord } from "../../../services/database/records.ts";
@@ -44,14 +45,17 @@ export function RelayInfoCard({ relayInfo, users = [], className, ...props }: Re
 
 function Supporters({ users }: { users: string[] }) {
   const t = useMessages();
+  const { autoLoadProfilePicture } = useContentPolicy();
+  const shown = autoLoadProfilePicture ? users.slice(0, MAX_AVATARS) : [];
+  const otherCount = users.length - shown.length;
   return (
     <div className="relay-card-users">
       {t("Favorited by")}
       <span className="relay-card-avatars">
-        {users.slice(0, MAX_AVATARS).map((pubkey) => (
+        {shown.map((pubkey) => (
           <SimpleUserAvatar key={pubkey} userId={pubkey} size="xSmall" />
         ))}
-        {users.length > MAX_AVATARS && <small>+{users.length - MAX_AVATARS}</small>}
+        {otherCount > 0 && <small>{shown.length > 0 ? `+${otherCount}` : otherCount}</small>}
       </span>
     </div>
   );
