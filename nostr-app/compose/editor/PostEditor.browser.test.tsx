@@ -25,6 +25,7 @@ import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { useDraftBox } from "../drafts/DraftBoxContext.ts";
 import { DraftBoxProvider } from "../drafts/DraftBoxProvider.tsx";
 import { DraftEditorHost } from "../drafts/DraftEditorHost.tsx";
+import { DraftsPanel } from "../drafts/DraftsPanel.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { PostEditor, type PostEditorProps } from "./PostEditor.tsx";
 import "../../ui/tokens.css";
@@ -78,6 +79,7 @@ function Owner(props: Partial<PostEditorProps>) {
       </button>
       <PostEditor open={isOpen} setOpen={setIsOpen} {...props} />
       <DraftEditorHost />
+      <DraftsPanel />
     </>
   );
 }
@@ -466,6 +468,19 @@ test("a draft that is chosen while another one is open takes its place, and no l
   await expect.poll(listDrafts).toEqual(["Soup at eight", "Bread"]);
   const [first] = postDraftService.list(juno.pubkey, "draft");
   expect(first).toMatchObject({ editorJson: { type: "doc" } });
+});
+
+test("Back in the box leads to the editor again when the draft there was emptied", async () => {
+  await drawPage();
+  goOnWith(await storeDraft("Soup"));
+  await expect.element(getText()).toHaveTextContent("Soup");
+  await getText().fill("");
+  await page.getByRole("button", { name: /^Drafts/ }).click();
+  await expect.element(page.getByText("No drafts yet")).toBeVisible();
+  await press("Back");
+  await getText().fill("Bread");
+  await press("Post");
+  await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe("Bread");
 });
 
 test("a relay that only a draft names can be taken out", async () => {

@@ -4,5 +4,5 @@ const WIDE_SIGNS = "\u3000-\u303f\uff00-\uffef";
 const SCRIPTS = SCRIPTS_WITHOUT_SPACES.map((script) => `\\p{Script_Extensions=${script}}`).join("");
 const PLACE_FOR_NAME = new RegExp(`(?:^|[\\s${SCRIPTS}${WIDE_SIGNS}])$`, "u");
 
-/** Whether an "@" behind this text begins a name, and not the second half of a mail address. */
+/** Whether a sign behind this text begins the name of a person or an emoji, and not the rest of a mail address or a time. */
 export const canNameAfter = (text: string): boolean => PLACE_FOR_NAME.test(text.slice(-2));

@@ -8,6 +8,7 @@ import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { emojiService } from "../../services/singletons.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
 import { type EmojiNodeAttributes, EmojiSuggestionList } from "./EmojiSuggestionList.tsx";
+import { findNameMatch } from "./findNameMatch.ts";
 import { createSuggestionPopup } from "./suggestionPopup.ts";
 import "./editorNodes.css";
 
@@ -19,6 +20,7 @@ const pluginKey = new PluginKey("emojiSuggestion");
 export const emojiSuggestion: EmojiSuggestion = {
   char: ":",
   pluginKey,
+  findSuggestionMatch: findNameMatch,
   items: ({ query }) => emojiService.searchEmojis(query),
   command: ({ editor, range, props }) => {
     const emoji = { type: "emoji", attrs: props };

@@ -1,12 +1,12 @@
 import { Mention, type MentionNodeAttrs } from "@tiptap/extension-mention";
 import { PluginKey } from "@tiptap/pm/state";
 import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer } from "@tiptap/react";
-import { findSuggestionMatch, type SuggestionOptions } from "@tiptap/suggestion";
+import type { SuggestionOptions } from "@tiptap/suggestion";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { formatUserId } from "../../services/events/userIds.ts";
 import { clientService } from "../../services/singletons.ts";
 import { EmojifiedText } from "../../ui/emoji/EmojifiedText.tsx";
-import { canNameAfter } from "./canNameAfter.ts";
+import { findNameMatch } from "./findNameMatch.ts";
 import { MentionList } from "./MentionList.tsx";
 import { createSuggestionPopup } from "./suggestionPopup.ts";
 import "./editorNodes.css";
@@ -20,12 +20,8 @@ const pluginKey = new PluginKey("mentionSuggestion");
 export const mentionSuggestion: Omit<SuggestionOptions<string, MentionNodeAttrs>, "editor"> = {
   pluginKey,
   findSuggestionMatch(trigger) {
-    const { nodeBefore, pos } = trigger.$position;
-    const matches = SIGNS.map((char) =>
-      findSuggestionMatch({ ...trigger, char, allowedPrefixes: null, allowToIncludeChar: true }),
-    );
-    const canName = (from: number) => canNameAfter(nodeBefore?.text?.slice(0, from - pos) ?? "");
-    return matches.find((match) => match && canName(match.range.from)) ?? null;
+    const matches = SIGNS.map((char) => findNameMatch({ ...trigger, char, allowToIncludeChar: true }));
+    return matches.find((match) => match) ?? null;
   },
   items: ({ query }) => clientService.searchNpubsFromLocal(query, MAX_SUGGESTIONS),
   render: createSuggestionPopup(MentionList, pluginKey),

@@ -191,6 +191,7 @@ test.each([
   ["Voici :", "Voici :\n"],
   ["Ha :D", "Ha :D\n"],
   ["Ha :wa", "Ha :wave:"],
+  ["今日は:wa", "今日は:wave:"],
 ])("Enter behind %j gives %j where custom emoji are offered", async (typed, expected) => {
   const [wave = { shortcode: "", url: "" }] = EMOJIS;
   vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(EMOJIS);

@@ -11,6 +11,8 @@ test.each([
   ["@an ", undefined, undefined],
   ["say :", "emoji", ""],
   ["say :a:", undefined, undefined],
+  ["今日は:wa", "emoji", "wa"],
+  ["12:30", undefined, undefined],
   ["@an\u00a0:wa", "emoji", "wa"],
   [":wa @an", "mention", "an"],
 ])("%s asks for %s", (text, kind, query) => {

@@ -9,19 +9,14 @@ export interface Trigger {
   start: number;
 }
 
-const endsWord = (text: string) => /(?:^|\s)$/.test(text.slice(-1));
-
-/** The last such sign that begins a word. */
-const findSign = (text: string, sign: RegExp, canFollow: (textBefore: string) => boolean): number =>
-  [...text.matchAll(sign)].findLast(({ index }) => canFollow(text.slice(0, index)))?.index ?? -1;
+/** The last such sign that begins a name. */
+const findSign = (text: string, sign: RegExp): number =>
+  [...text.matchAll(sign)].findLast(({ index }) => canNameAfter(text.slice(0, index)))?.index ?? -1;
 
 /** The sign further right wins. */
 export function findTrigger(textBefore: string): Trigger | null {
   const candidates = (["mention", "emoji"] as const).flatMap((kind): Trigger[] => {
-    const start =
-      kind === "mention"
-        ? findSign(textBefore, /[@＠]/g, canNameAfter)
-        : findSign(textBefore, /:/g, endsWord);
+    const start = findSign(textBefore, kind === "mention" ? /[@＠]/g : /:/g);
     const query = textBefore.slice(start + 1);
     const isOver = kind === "mention" ? /\s/ : /[\s:]/;
     return start < 0 || isOver.test(query) ? [] : [{ kind, query, start }];
