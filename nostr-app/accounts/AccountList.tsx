@@ -43,7 +43,7 @@ function AccountActions({ onRemove }: { onRemove: () => void }) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end">
-        <DropdownMenuItem className="account-remove" onSelect={onRemove}>
+        <DropdownMenuItem data-destructive onSelect={onRemove}>
           <Trash2 />
           {t("Remove account")}
         </DropdownMenuItem>

@@ -48,7 +48,7 @@ export function AccountButton({ collapse }: { collapse: boolean }) {
             {t("Add an Account")}
           </DropdownMenuItem>
           <DropdownMenuSeparator />
-          <DropdownMenuItem className="account-menu-logout" onSelect={() => setIsLogoutOpen(true)}>
+          <DropdownMenuItem data-destructive onSelect={() => setIsLogoutOpen(true)}>
             <LogOut aria-hidden />
             {t("Logout")}
             <span className="account-menu-chip">
