@@ -39,6 +39,14 @@ test("a tab comes back with its account", () => {
   expect(Object.keys(localStorage)).toEqual(["accounts"]);
 });
 
+test("a page that was drawn before anybody asked for it keeps its tab's name and account", () => {
+  tabStore.write("currentAccount", ANNA);
+  const kept = { ...sessionStorage };
+  sessionStorage.clear();
+  document.dispatchEvent(new Event("prerenderingchange"));
+  expect({ ...sessionStorage }).toEqual(kept);
+});
+
 test("what is unsent comes back in its own tab only, until it is sent", () => {
   tabStore.write(`draft ${ANNA}`, "Half a thought");
   const { state } = history;

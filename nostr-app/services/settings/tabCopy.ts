@@ -35,6 +35,8 @@ const isOnlyWindow = () => matchMedia("(display-mode: standalone) and (hover: no
  * history, but without the session storage.
  */
 export function takeUpTab(): void {
+  // Chromium draws pages that somebody is about to ask for, and forgets their session storage when it shows them.
+  document.addEventListener("prerenderingchange", takeUpTab, { once: true });
   try {
     if (getTabName()) return;
     const [knownName, account] = String(history.state?.[NAME] ?? "").split(" ");
