@@ -50,8 +50,10 @@ export function createPageHistory({
     if (next !== view.get()) view.set(next);
   }
 
+  const guardStart = () => apply(rules.guardOverlay(view.get(), getAddress()));
+
   function guardOverlay(): void {
-    if (modalManager.modals.length > 0) apply(rules.guardOverlay(view.get(), getAddress()));
+    if (modalManager.modals.length > 0) guardStart();
   }
 
   function followHistory(event: PopStateEvent): void {
@@ -75,10 +77,13 @@ export function createPageHistory({
       isStarted = true;
       window.addEventListener("popstate", followHistory);
       const stopListening = modalManager.listen(guardOverlay);
+      // Safari passes over entries that no press has asked for, so what a press opens late would find none.
+      window.addEventListener("click", guardStart, true);
       // The first drawing may have opened something already.
       guardOverlay();
       return () => {
         window.removeEventListener("popstate", followHistory);
+        window.removeEventListener("click", guardStart, true);
         stopListening();
       };
     },

@@ -3,14 +3,22 @@ import { createPageRules, isCurrentPage, type PagesOnView, type Step } from "./p
 
 const rules = createPageRules((url, index) => (url.startsWith("/page") ? `${url} at ${index}` : undefined));
 
+interface Entry {
+  state: unknown;
+  url: string;
+  /** Some browsers pass over an entry on their way back when what followed it was not asked for by a press. */
+  isPassedOver?: boolean;
+}
+
 /** A tab: its history, and the client that runs in it. Going somewhere is reported once the client has done its part. */
 class Tab {
-  entries: { state: unknown; url: string }[];
+  entries: Entry[];
   current = 0;
   overlayCount = 0;
   hasLeft = false;
   view: PagesOnView<string>;
   #waiting: number[] = [];
+  #isPressed = false;
 
   constructor(address: string) {
     this.entries = [{ state: null, url: address }];
@@ -31,8 +39,16 @@ class Tab {
         this.#waiting.push(command.delta);
         continue;
       }
-      if (command.type === "push") this.entries.length = ++this.current;
-      this.entries[this.current] = { state: structuredClone(command.state), url: command.url };
+      if (command.type === "push") {
+        const left = this.entries[this.current];
+        if (left) left.isPassedOver = !this.#isPressed;
+        this.entries.length = ++this.current;
+      }
+      this.entries[this.current] = {
+        ...this.entries[this.current],
+        state: structuredClone(command.state),
+        url: command.url,
+      };
     }
     return view;
   }
@@ -56,6 +72,22 @@ class Tab {
     if (this.overlayCount > 0) this.#apply(rules.guardOverlay(this.view, this.address));
   }
 
+  /** The client hears of every press first, then does what it was for. */
+  #press(act: () => void): void {
+    this.#isPressed = true;
+    this.#apply(rules.guardOverlay(this.view, this.address));
+    act();
+    this.#isPressed = false;
+  }
+
+  /** The browser's own button. */
+  goBack(): void {
+    let target = this.current - 1;
+    while (this.entries[target]?.isPassedOver) target--;
+    if (target < 0) this.hasLeft = true;
+    else this.go(target - this.current);
+  }
+
   /** All at once, before the client can answer the first. */
   go(...deltas: number[]): void {
     this.#waiting.push(...deltas);
@@ -64,9 +96,11 @@ class Tab {
   }
 
   open(...urls: string[]): void {
-    for (const url of urls) {
-      if (!isCurrentPage(this.view.stack, url)) this.#apply(rules.push(this.view, url));
-    }
+    this.#press(() => {
+      for (const url of urls) {
+        if (!isCurrentPage(this.view.stack, url)) this.#apply(rules.push(this.view, url));
+      }
+    });
   }
 
   closePage(count = -1): void {
@@ -82,12 +116,14 @@ class Tab {
   }
 
   tapHome(): void {
-    this.#apply(rules.closeAll(this.view));
+    this.#press(() => this.#apply(rules.closeAll(this.view)));
   }
 
   openOverlay(): void {
-    this.overlayCount++;
-    this.#guardOverlay();
+    this.#press(() => {
+      this.overlayCount++;
+      this.#guardOverlay();
+    });
   }
 
   reload(): void {
@@ -100,7 +136,7 @@ class Tab {
 
   countBacksUntilLeft(): number {
     let count = 0;
-    for (; !this.hasLeft; count++) this.go(-1);
+    for (; !this.hasLeft; count++) this.goBack();
     return count;
   }
 }
@@ -108,7 +144,7 @@ class Tab {
 test("Back from a page opened over another primary page shows that one again", () => {
   const tab = new Tab("/?page=search");
   tab.open("/page/note");
-  tab.go(-1);
+  tab.goBack();
   expect(tab.top).toBeUndefined();
   expect(tab.address).toBe("/?page=search");
 });
@@ -117,11 +153,11 @@ test("after a reload, and after Home, Back goes through the pages in their order
   const tab = new Tab("/");
   tab.open("/page/a", "/page/b", "/page/c");
   tab.reload();
-  tab.go(-1);
+  tab.goBack();
   expect(tab.top).toBe("/page/b");
   tab.tapHome();
   const seen = [0, 0].map(() => {
-    tab.go(-1);
+    tab.goBack();
     return tab.top;
   });
   expect(seen).toEqual(["/page/a", undefined]);
@@ -164,7 +200,7 @@ test("a page opened after Home has Home below it, not the page from before", () 
   tab.open("/page/a", "/page/b");
   tab.tapHome();
   tab.open("/page/c");
-  tab.go(-1);
+  tab.goBack();
   expect(tab.top).toBeUndefined();
 });
 
@@ -172,13 +208,13 @@ test("Back closes the dialog, then the page; a dialog on the first entry doesn't
   const tab = new Tab("/page/a");
   tab.open("/page/b");
   tab.openOverlay();
-  tab.go(-1);
+  tab.goBack();
   expect([tab.overlayCount, tab.top]).toEqual([0, "/page/b"]);
-  tab.go(-1);
-  tab.go(-1);
+  tab.goBack();
+  tab.goBack();
   expect(tab.top).toBe("/page/a");
   tab.openOverlay();
-  tab.go(-1);
+  tab.goBack();
   expect([tab.overlayCount, tab.top, tab.hasLeft]).toEqual([0, "/page/a", false]);
 });
 
@@ -188,7 +224,7 @@ test("a page that closes by itself leaves open what lies above it, which Back cl
   tab.openOverlay();
   tab.closePage();
   expect([tab.overlayCount, tab.top]).toEqual([1, "/page/a"]);
-  tab.go(-1);
+  tab.goBack();
   expect([tab.overlayCount, tab.top]).toEqual([0, "/page/a"]);
 });
 
@@ -210,9 +246,10 @@ test("a page that went deep is made anew with its place and address, and only th
 
 test("an address without a page changes nothing", () => {
   const tab = new Tab("/");
+  tab.open("/page/a");
   const { length } = tab.entries;
   tab.open("/nowhere");
-  expect([tab.entries.length, tab.top]).toEqual([length, undefined]);
+  expect([tab.entries.length, tab.top]).toEqual([length, "/page/a"]);
 });
 
 /** Always the same numbers for the same seed, from 0 to below 1. */
@@ -236,7 +273,7 @@ test.each(["/", "/?page=search", "/index.html", "/page/start", "/nowhere"])(
         const moves = {
           open: () => tab.open(`/page/${pick(4)}`),
           openTwo: () => tab.open(`/page/${pick(4)}`, `/page/${pick(4)}`),
-          back: () => tab.go(-1),
+          back: () => tab.goBack(),
           twoBacks: () => tab.go(-1, -1),
           forward: () => tab.go(1),
           jump: () => tab.go(pick(7) - 3),

@@ -120,10 +120,7 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
       const position = known?.position ?? 0;
       const entry: EntryState = { ...known, ...place, position, isStart: isFresh || known?.isStart };
       const commands: HistoryCommand[] = [{ type: "replace", state: entry, url: address }];
-      if (!isFresh) return { view: { stack: newStack, entry }, commands };
-      const guard = { ...place, position: position + 1 };
-      commands.push({ type: "push", state: guard, url: address });
-      return { view: { stack: newStack, entry: guard }, commands };
+      return { view: { stack: newStack, entry }, commands };
     },
 
     /** Leaves everything as it is when no route leads to the address. */
