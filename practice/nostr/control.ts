@@ -57,6 +57,10 @@ export interface RelayBehaviour {
   ignoresDeletions: boolean;
   /** Waits so long before each answer. */
   delayMs: number;
+  /** Gives the same answer to the same question for a second. Of two versions of one second it keeps the first, and says OK to both. */
+  worksInSeconds: boolean;
+  /** Gives "restricted" as its reason also to those whom it has only just asked who they are. */
+  callsStrangersRestricted: boolean;
   /** Keeps events that are only to be passed on for who asks a little later, as common relays do for some minutes. */
   keepsPassingEvents: boolean;
   /** Drops each connection after this time. */

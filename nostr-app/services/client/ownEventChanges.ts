@@ -21,6 +21,8 @@ const RECENT_MS = 24 * 60 * 60_000;
 const IN_A_ROW_MS = 60_000;
 /** So long after a change it counts what other devices have written meanwhile: slow relays tell of it late. */
 const WATCHED_FOR_MS = 10_000;
+/** Some relays keep each answer for a second, and say nothing of a version that is refused for one of the same second. */
+const ASKED_AGAIN_AFTER_MS = 2000;
 
 export interface OwnEventChange<T> extends ReplaceableKey, ChangeSteps<T> {
   /** Milliseconds in which the slowest relay can tell of a newer version than the stored one. */
@@ -147,18 +149,23 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
       listening.abort();
       if (watched.get(coordinate)?.listening === listening) watched.delete(coordinate);
     };
+    const onversion = (event: NostrEvent) => {
+      changes.hear(event);
+      joinOverlooked(key, changes);
+    };
+    const askAgain = () => {
+      if (listening.signal.aborted) return;
+      askRelaysOfAuthor(key.pubkey, [key], { isThorough: true, onversion })
+        .then((events) => events.get(coordinate))
+        .catch(ignoreNoAnswer);
+    };
     return {
       changes,
-      watch: {
-        listening: listening.signal,
-        onversion(event: NostrEvent) {
-          changes.hear(event);
-          joinOverlooked(key, changes);
-        },
-      },
+      watch: { listening: listening.signal, onversion },
       endSoon(): void {
         former?.listening.abort();
         setTimeout(end, WATCHED_FOR_MS);
+        setTimeout(askAgain, ASKED_AGAIN_AFTER_MS);
         joinOverlooked(key, changes);
       },
     };

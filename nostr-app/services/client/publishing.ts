@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { RELAY_CONNECT_TIMEOUT } from "../relays/connectionLimits.ts";
+import { mayServeAfterLogin } from "../relays/readReason.ts";
 import type { RelayHandle, RelaySource } from "../relays/relayTypes.ts";
 import { BrokenConnectionError, LostAnswerError } from "../relays/sockets/relaySocket.ts";
 import { isClockDoubtful } from "../relays/wrongClock.ts";
@@ -95,7 +96,7 @@ async function publishTo(
   try {
     await publishSurely(relay, event);
   } catch (error) {
-    const logIn = describeError(error).startsWith("auth-required") ? authenticate() : undefined;
+    const logIn = mayServeAfterLogin(relay, describeError(error)) ? authenticate() : undefined;
     if (!logIn) throw error;
     await logIn(relay);
     await publishSurely(relay, event);

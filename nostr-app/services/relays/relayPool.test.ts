@@ -584,7 +584,11 @@ describe("a subscription to many relays", () => {
     expect(calls).toEqual([]);
   });
 
-  test("logs in once for each connection that demands it", async () => {
+  test.each([
+    "auth-required: members only",
+    // Some give this reason also to those whom they have only just asked who they are.
+    "restricted: members only",
+  ])("logs in once for each connection that demands it by %s", async (reason) => {
     const { pool, sockets, last, calls, handlers } = setUp((socket) => {
       socket.open();
       socket.say("AUTH", "challenge");
@@ -593,7 +597,7 @@ describe("a subscription to many relays", () => {
       relay.auth(sign);
     subscribeToRelays(pool, [URL], [{}], { ...handlers, getAuthenticator });
     const demandLogin = async () => {
-      last().say("CLOSED", last().subscriptionIds.at(-1), "auth-required: members only");
+      last().say("CLOSED", last().subscriptionIds.at(-1), reason);
       await settle();
     };
     const acceptLogin = async () => {
@@ -615,6 +619,6 @@ describe("a subscription to many relays", () => {
     expect(last().sent.map(([type]) => type)).toEqual(["REQ", "AUTH", "REQ"]);
 
     await demandLogin();
-    expect(calls.at(-1)).toEqual(["close", URL, "auth-required: members only"]);
+    expect(calls.at(-1)).toEqual(["close", URL, reason]);
   });
 });

@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
 import { afterFirstNotes } from "../util/firstNotes.ts";
 import { type AnswerEnd, GapWatch } from "./gapWatch.ts";
+import { mayServeAfterLogin } from "./readReason.ts";
 import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./relayTypes.ts";
 import { noteSilence } from "./silence.ts";
 
@@ -212,7 +213,7 @@ export function subscribeToRelays(
     const { hasAuthed } = state;
     const isLoggedIn = hasAuthed?.relay === relay && hasAuthed.generation === relay.generation;
     if (isLoggedIn && REFUSES_PERSON.test(reason)) handlers.onVainLogin?.(url);
-    const canLogIn = reason.startsWith("auth-required") && !isLoggedIn && handlers.mayLogIn?.(url) !== false;
+    const canLogIn = mayServeAfterLogin(relay, reason) && !isLoggedIn && handlers.mayLogIn?.(url) !== false;
     if (isClosed || !canLogIn) return markClosed(url, state, reason);
     const authenticate = handlers.getAuthenticator?.();
     if (!authenticate) return handlers.startLogin ? handlers.startLogin() : markClosed(url, state, reason);

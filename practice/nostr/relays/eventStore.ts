@@ -5,7 +5,7 @@ import { isAddressableKind, isEphemeralKind, isReplaceableKind } from "nostr-too
 const DELETION = 5;
 
 /** What became of an event: only "stored" and "passing" ones reach the subscribers. */
-export type PutResult = "stored" | "passing" | "duplicate" | "replaced" | "deleted" | "expired";
+export type PutResult = "stored" | "passing" | "duplicate" | "replaced" | "dropped" | "deleted" | "expired";
 
 const getTag = (event: Event, name: string) => event.tags.find((tag) => tag[0] === name)?.[1];
 
@@ -71,6 +71,11 @@ export class EventStore {
     if (event.kind === DELETION) return false;
     if (this.#deletedIds.get(event.id)?.has(event.pubkey)) return true;
     return address !== undefined && event.created_at <= (this.#deletedAddresses.get(address) ?? -1);
+  }
+
+  /** The stored version of what the event would replace, which can be itself. */
+  findVersion(event: Event): Event | undefined {
+    return this.#byAddress.get(getAddress(event) ?? "");
   }
 
   /** Events that are only passed on are not stored, unless `keepsPassing` says so. */

@@ -6,6 +6,7 @@ import { Membership } from "./membership.ts";
 import type { RelaySession } from "./relaySession.ts";
 
 const MAX_SEEN = 20_000;
+const ANSWER_KEPT_FOR_MS = 1000;
 
 export const ORDINARY_BEHAVIOUR: RelayBehaviour = {
   demandsAuth: false,
@@ -33,6 +34,8 @@ export const ORDINARY_BEHAVIOUR: RelayBehaviour = {
   hidesInformation: false,
   endsEarly: false,
   ignoresDeletions: false,
+  worksInSeconds: false,
+  callsStrangersRestricted: false,
   delayMs: 0,
   keepsPassingEvents: false,
   dropsAfterMs: null,
@@ -70,6 +73,7 @@ export class PracticeRelay {
   membership: Membership;
   readonly #listeners = new Set<(event: Event) => void>();
   readonly #seeded: Event[] = [];
+  readonly #answers = new Map<string, Event[]>();
   #seen: SeenMessage[] = [];
   #requestDebt = 0;
   #requestedAtMs = 0;
@@ -120,13 +124,25 @@ export class PracticeRelay {
 
   /** Stores an event and sends it to who waits for it. */
   publish(event: Event) {
-    const { keepsPassingEvents, ignoresDeletions } = this.behaviour;
+    const { keepsPassingEvents, ignoresDeletions, worksInSeconds } = this.behaviour;
+    if (worksInSeconds && this.store.findVersion(event)?.created_at === event.created_at) return "dropped";
     const result = this.store.put(event, keepsPassingEvents, ignoresDeletions);
     if (result === "stored" || result === "passing") {
       for (const session of this.sessions) session.pass(event);
       for (const listener of this.#listeners) listener(event);
     }
     return result;
+  }
+
+  /** What it finds for a question, or has found just now. */
+  answer(question: string, find: () => Event[]): Event[] {
+    if (!this.behaviour.worksInSeconds) return find();
+    const known = this.#answers.get(question);
+    if (known) return known;
+    const events = find();
+    this.#answers.set(question, events);
+    setTimeout(() => this.#answers.delete(question), ANSWER_KEPT_FOR_MS).unref();
+    return events;
   }
 
   /** Who asks too often is refused on every connection. */

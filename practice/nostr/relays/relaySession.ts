@@ -21,6 +21,7 @@ const ANSWERS: Record<PutResult, { isAccepted: boolean; reason: string }> = {
   passing: { isAccepted: true, reason: "" },
   duplicate: { isAccepted: true, reason: "duplicate: already have this event" },
   replaced: { isAccepted: false, reason: "replaced: have newer event" },
+  dropped: { isAccepted: true, reason: "" },
   deleted: { isAccepted: false, reason: "blocked: its author has deleted this event" },
   expired: { isAccepted: false, reason: "invalid: this event has expired" },
 };
@@ -142,8 +143,9 @@ export class RelaySession {
 
   /** Gives the refusal that calls for a login. */
   #demandLogin(reason: string): string {
-    const refusal = `auth-required: ${reason}`;
-    if (!this.#relay.behaviour.reservesMessages) {
+    const { callsStrangersRestricted, reservesMessages } = this.#relay.behaviour;
+    const refusal = `${callsStrangersRestricted ? "restricted" : "auth-required"}: ${reason}`;
+    if (!reservesMessages) {
       this.#sendChallenge();
       return refusal;
     }
@@ -221,7 +223,9 @@ export class RelaySession {
       return;
     }
     this.#subscriptions.set(id, filters);
-    const events = this.#find(filters);
+    const readers = [...this.#pubkeys].sort().join();
+    const found = this.#relay.answer(`${readers} ${JSON.stringify(filters)}`, () => this.#find(filters));
+    const events = [...found];
     if (behaviour.forges) events.unshift(...forgeEvents(filters, events));
     if (behaviour.strays) events.unshift(...createStray(filters));
     if (behaviour.endsEarly) this.send(["EOSE", id]);

@@ -440,6 +440,19 @@ describe("changing an own list", () => {
       expect(published).toHaveLength(4);
     });
 
+    test("asks a little later for what a relay has kept to itself", async () => {
+      const { last, changeOwnEvent, add, listIds } = setUpDevice();
+      const change = changeOwnEvent(add("2"));
+      await settle();
+      last().answer("wss://alice.example/");
+      last().giveUp();
+      await change;
+      await vi.advanceTimersByTimeAsync(2000);
+      last().send(version("first of the second", 10, "1 3"));
+      await settle();
+      expect(listIds()).toEqual(["1 2", "1 3 2"]);
+    });
+
     test("leaves out what that one has removed since", async () => {
       const { last, changeOwnEvent, add, listIds } = setUpDevice();
       const change = changeOwnEvent(add("2"));
