@@ -25,15 +25,10 @@ export type Accounts = ReturnType<typeof createAccounts>;
 export function createAccounts({ client, database, storage, channel }: AccountsDeps) {
   let addDeletedEvent: (event: NostrEvent) => void = () => {};
   const lists = createOwnLists({ client, database, storage, channel });
+  /** The layers above hand in their services with the page, which a slow line can bring long after the first login. */
+  let areServicesThere = false;
 
-  function handleChange(account: AccountPointer | null, signer: Signer | null): void {
-    const pubkey = account?.pubkey;
-    accountServices.stopDirectMessages();
-    // Before anything is asked: relays may want to know who is there.
-    client.signer = signer ?? undefined;
-    client.pubkey = pubkey;
-    lists.setOwner(pubkey ?? null);
-    if (!pubkey) return;
+  function startServices(pubkey: string): void {
     loadOwnReactions(client, pubkey).catch((error: unknown) =>
       console.warn("[accounts] own reactions could not be loaded:", error),
     );
@@ -42,6 +37,16 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
     accountServices
       .startDirectMessages(pubkey, keypair)
       .catch((error: unknown) => console.error("Failed to initialize DM service:", error));
+  }
+
+  function handleChange(account: AccountPointer | null, signer: Signer | null): void {
+    const pubkey = account?.pubkey;
+    accountServices.stopDirectMessages();
+    // Before anything is asked: relays may want to know who is there.
+    client.signer = signer ?? undefined;
+    client.pubkey = pubkey;
+    lists.setOwner(pubkey ?? null);
+    if (pubkey && areServicesThere) startServices(pubkey);
   }
 
   const session = createAccountSession({
@@ -66,12 +71,14 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
 
   function followEmojis(): () => void {
     let shown: NostrEvent | null = null;
-    return lists.listen(() => {
+    const show = () => {
       const { userEmojiListEvent } = lists.get();
       if (userEmojiListEvent === shown) return;
       shown = userEmojiListEvent;
       accountServices.initEmojis(userEmojiListEvent);
-    });
+    };
+    show();
+    return lists.listen(show);
   }
 
   return {
@@ -88,6 +95,8 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
      */
     start(hideDeletedEvent: (event: NostrEvent) => void): () => void {
       addDeletedEvent = hideDeletedEvent;
+      if (client.pubkey && !areServicesThere) startServices(client.pubkey);
+      areServicesThere = true;
       const endings = [followEmojis(), followVisibility(), session.start()];
       return () => {
         for (const end of endings) end();

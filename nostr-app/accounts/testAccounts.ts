@@ -7,7 +7,7 @@ import {
   type LocalStorageService,
 } from "../services/settings/localStorageService.ts";
 import { createTestDevice, type TestDevice } from "../services/settings/testStorage.ts";
-import { createAccounts } from "./accounts.ts";
+import { type Accounts, createAccounts } from "./accounts.ts";
 import { eventually } from "./eventually.ts";
 
 export interface TestAccountsOptions {
@@ -18,6 +18,8 @@ export interface TestAccountsOptions {
   storage?: LocalStorageService;
   /** Leads to the device's other tabs; without one there are none. */
   channel?: BroadcastChannel;
+  /** Called when the first login has ended, while the page's code is still on its way. */
+  bringPage?: (accounts: Accounts) => Promise<void>;
   /** Whether the first login has ended when this resolves. */
   isWaiting?: boolean;
 }
@@ -28,16 +30,24 @@ export async function startTestAccounts({
   device = createTestDevice(),
   storage = createLocalStorageService(device),
   channel = new BroadcastChannel(crypto.randomUUID()),
+  bringPage,
   isWaiting = true,
 }: TestAccountsOptions = {}) {
   const { client, database } = createTestClient(relays);
   await storage.hydrate();
   const addDeletedEvent = vi.fn((_event: NostrEvent) => {});
   const accounts = createAccounts({ client, database, storage, channel });
+  const untilLoggedIn = () =>
+    eventually(() => {
+      if (!accounts.session.get().isInitialized) throw new Error("The first login has not ended");
+    });
+  if (bringPage) {
+    accounts.logIn();
+    await untilLoggedIn();
+    await bringPage(accounts);
+  }
   const stop = accounts.start(addDeletedEvent);
   onTestFinished(stop);
-  await eventually(() => {
-    if (isWaiting && !accounts.session.get().isInitialized) throw new Error("The first login has not ended");
-  });
+  if (isWaiting) await untilLoggedIn();
   return { ...accounts, stop, client, database, storage, device, addDeletedEvent };
 }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SeenMessage } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
+import { createTestDevice } from "../../services/settings/testStorage.ts";
 import { accountServices, provideAccountServices } from "../accountServices.ts";
 import { eventually } from "../eventually.ts";
 import { startTestAccounts } from "../testAccounts.ts";
@@ -64,6 +65,35 @@ test("an account's lists come from its relays, the newest of each", async () => 
   expect(lists.get()).toMatchObject({ followListEvent: null, profile: null });
   expect(lists.notificationsSeen.get().notificationsSeenAt).toBe(-1);
   expect(initEmojis).toHaveBeenLastCalledWith(null);
+});
+
+test("on a slow line messages, emoji and own likes wait for the page, which comes long after the login", async () => {
+  const relay = getTestRelay("lists-slow-page");
+  const { sign, nsec, pubkey } = createOwner();
+  const [emojis, like] = [sign(10030), sign(7)];
+  await relay.publish(sign(10002, NOW - 100, { tags: [["r", relay.url]] }), emojis, like);
+  const { actions, storage, device, stop } = await startTestAccounts({ relays: [relay] });
+  await actions.nsecLogin(nsec);
+  storage.setEncryptionKeyPrivkey(pubkey, "1".repeat(64));
+  await storage.secretsSaved();
+  stop();
+
+  const services = {
+    initEmojis: vi.fn(),
+    updateStuffStatsByEvents: vi.fn(),
+    startDirectMessages: vi.fn(async () => {}),
+  };
+  await startTestAccounts({
+    relays: [relay],
+    device: createTestDevice(device),
+    async bringPage({ lists }) {
+      await eventually(() => expect(lists.get().userEmojiListEvent).toEqual(emojis));
+      provideAccountServices(services);
+    },
+  });
+  expect(services.startDirectMessages).toHaveBeenCalledExactlyOnceWith(pubkey, expect.anything());
+  expect(services.initEmojis).toHaveBeenLastCalledWith(emojis);
+  await eventually(() => expect(services.updateStuffStatsByEvents).toHaveBeenCalledExactlyOnceWith([like]));
 });
 
 test("a start without network is made up for, and what is stored shows meanwhile", async () => {

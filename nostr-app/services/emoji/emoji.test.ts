@@ -60,6 +60,7 @@ test("sets stand in the list's order, and one that fails takes no other with it 
     empty: async () => createSet("empty"),
   });
   service.init(createList(["wave"], ["lost", "slow", "empty", "quick"]));
+  expect(getNames()).toEqual([["wave"]]);
   await vi.advanceTimersByTimeAsync(600);
   expect(getNames()).toEqual([["wave"], ["snail"], ["hare"]]);
   await vi.advanceTimersByTimeAsync(31_000);

@@ -77,6 +77,8 @@ export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiService
     const { emojis, emojiSetPointers } = event
       ? parseUserEmojiList(event)
       : { emojis: [], emojiSetPointers: [] };
+    // The list's own need not wait for its sets when there are none that must hold meanwhile.
+    if (emojiMap.size === 0 && emojis.length > 0) publish(emojis, []);
     const loaded = await inits.run(() => loadPacks([...new Set(emojiSetPointers)], isCertain));
     if (!loaded) return;
     publish(emojis, loaded.packs);
