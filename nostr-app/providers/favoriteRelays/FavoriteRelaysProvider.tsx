@@ -5,7 +5,7 @@ import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { COMMUNITY_RELAY_SETS, IS_COMMUNITY_MODE } from "../../services/constants/urls.ts";
 import { getReplaceableCoordinateFromEvent, makeCoordinate } from "../../services/events/coordinates.ts";
 import { parseRelaySet, type RelaySet } from "../../services/relays/relaySet.ts";
-import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
+import { dedupeRelayUrls } from "../../services/relays/relayUrls.ts";
 import { clientService, localStorageService } from "../../services/singletons.ts";
 import { FavoriteRelaysContext, type FavoriteRelaysValue } from "../contexts/FavoriteRelaysContext.ts";
 import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
@@ -125,7 +125,7 @@ export function FavoriteRelaysProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     const own = relayList ? [relayList.read, relayList.write] : [];
     const ofSets = relaySets.map(({ relayUrls }) => relayUrls);
-    clientService.setOwnRelayUrls(dedupeRelayUrls(getDefaultRelayUrls(), ...own, favoriteRelays, ...ofSets));
+    clientService.setOwnRelayUrls(dedupeRelayUrls(...own, favoriteRelays, ...ofSets));
   }, [relayList, favoriteRelays, relaySets]);
 
   const getLatest = useLatest({ nostr, favoriteRelays, relaySets, showOrder });

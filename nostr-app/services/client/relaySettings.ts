@@ -1,6 +1,7 @@
 import { RelayPool } from "../relays/relayPool.ts";
 import type { RelaySource } from "../relays/relayTypes.ts";
 import { getDefaultRelayUrls, getSearchRelayUrls } from "../relays/relayUrls.ts";
+import { localStorageService } from "../settings/localStorageService.ts";
 import { isInsecureUrl, isWebsocketUrl } from "../util/urlTests.ts";
 import type { SeparatePool } from "./publishing.ts";
 
@@ -12,15 +13,21 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
   let trustedInsecureRelays: string[] = [];
   pool.setAllowInsecure(allowInsecure);
 
+  /** To be called when this page has changed the stored relays. */
   function refreshTrustedRelays(): void {
-    const urls = [...browsingRelays, ...ownRelays].filter((url) => isWebsocketUrl(url) && isInsecureUrl(url));
+    const chosen = [browsingRelays, ownRelays, getDefaultRelayUrls(), getSearchRelayUrls()].flat();
+    const urls = chosen.filter((url) => isWebsocketUrl(url) && isInsecureUrl(url));
     const trusted = [...new Set(urls)].sort();
     if (trusted.join() === trustedInsecureRelays.join()) return;
     trustedInsecureRelays = trusted;
     pool.setTrustedInsecureRelayUrls(trusted);
   }
+  refreshTrustedRelays();
+  // Another tab may change them, too.
+  localStorageService.listenChanges(refreshTrustedRelays);
 
   return {
+    refreshTrustedRelays,
     getBrowsingRelays: () => browsingRelays,
 
     /** Chosen by the user or the client, and not only named by somebody else's events. */

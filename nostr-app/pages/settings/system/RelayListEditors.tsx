@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Callout } from "../../../accounts/custody/Callout.tsx";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { DEFAULT_RELAY_URLS, DEFAULT_SEARCH_RELAY_URLS } from "../../../services/constants/urls.ts";
-import { localStorageService } from "../../../services/singletons.ts";
+import { clientService, localStorageService } from "../../../services/singletons.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { RelayUrlsEditor } from "../relays/RelayUrlsEditor.tsx";
 import { useStored } from "../useStored.ts";
@@ -53,6 +53,7 @@ function RelayListEditor({ title, description, warning, builtInUrls, read, write
 
   function handleChange(next: string[]): undefined {
     write(next);
+    clientService.refreshTrustedRelays();
     lookAgain();
   }
   return (

@@ -1,12 +1,12 @@
 import "../../../ui/tokens.css";
 import "../../../ui/base.css";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../../providers/UserPreferencesProvider.tsx";
-import { localStorageService } from "../../../services/singletons.ts";
+import { clientService, localStorageService } from "../../../services/singletons.ts";
 import { CurrentIndexContext, SecondaryPageContext } from "../../../ui/navigation/SecondaryPageContext.ts";
 import { SystemSettingsPage } from "./SystemSettingsPage.tsx";
 
@@ -33,6 +33,15 @@ const Pages = ({ count }: { count: number }) => (
     </UserPreferencesProvider>
   </ScreenSizeProvider>
 );
+
+test("a default relay in one's own network may be reached at once", async () => {
+  const trust = vi.spyOn(clientService.pool, "setTrustedInsecureRelayUrls");
+  await render(<Pages count={1} />);
+  await userEvent.fill(page.getByPlaceholder("Add a new relay").first(), "192.168.1.5:4848");
+  await userEvent.keyboard("{Enter}");
+  expect(localStorageService.getDefaultRelayUrls()).toContain("ws://192.168.1.5:4848/");
+  expect(trust).toHaveBeenLastCalledWith(expect.arrayContaining(["ws://192.168.1.5:4848/"]));
+});
 
 test("a page that lies open twice shows and changes what holds now", async () => {
   localStorageService.setDefaultRelayUrls(["wss://a.example/", "wss://b.example/"]);
