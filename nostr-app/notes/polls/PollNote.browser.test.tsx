@@ -28,6 +28,24 @@ test("all options of an ordinary poll come at once, so that nothing below them m
   expect(box.querySelectorAll(".poll-option")).toHaveLength(12);
 });
 
+test("a poll that ends while it is on the screen says so, and takes no more votes", async () => {
+  vi.spyOn(clientService, "fetchEvents").mockResolvedValue([]);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const endsAt = Math.floor(Date.now() / 1000) + 3600;
+  const tags = [
+    ["option", "a", "Soup"],
+    ["endsAt", `${endsAt}`],
+  ];
+  const { wrapper } = createTestProviders();
+  const screen = await render(<PollNote event={createFakeEvent({ kind: 1068, tags })} />, { wrapper });
+  await expect.element(screen.getByRole("button", { name: "Soup" })).toBeVisible();
+  vi.spyOn(Date, "now").mockReturnValue((endsAt + 1) * 1000);
+  // As each minute.
+  document.dispatchEvent(new Event("visibilitychange"));
+  await expect.element(screen.getByText("Poll has ended")).toBeVisible();
+  await expect.element(screen.getByRole("button", { name: "Soup" })).toBeDisabled();
+});
+
 test("silent relays are not taken for a poll without votes, and whoever asks again hears of them", async () => {
   vi.spyOn(clientService, "fetchEvents").mockResolvedValue([]);
   const failure = vi.spyOn(toast, "error").mockReturnValue(0);

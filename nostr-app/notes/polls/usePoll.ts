@@ -12,6 +12,7 @@ import { PollType } from "../../services/constants/policies.ts";
 import { createPollResponseDraftEvent } from "../../services/events/actionDrafts.ts";
 import type { PollMetadata } from "../../services/events/polls.ts";
 import { clientService } from "../../services/singletons.ts";
+import { listenMinutes } from "../../services/util/minutes.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { isElementInViewport } from "../../services/util/viewport.ts";
@@ -96,6 +97,7 @@ export function usePoll(event: NostrEvent, poll: PollMetadata, box: RefObject<El
   const results = usePollResults(event.id);
   const { isLoading, load, loadAnyway } = useResultsLoad(event, poll);
   const [now, setNow] = useState(getNowSeconds);
+  useEffect(() => listenMinutes(() => setNow(getNowSeconds())), []);
   const voteName = `vote ${pubkey} ${event.id}`;
   const isVoting = useIsRunning(voteName);
   useAutomaticLoad(box, results === undefined, load);
