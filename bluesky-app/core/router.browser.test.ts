@@ -149,17 +149,24 @@ describe("Back", () => {
   });
 
   test("asks first where something could be lost", async () => {
+    await startAt("/page/before7");
     await startAt("/page/a7");
-    const sheet = open(document.createElement("dialog"), (event) => event.preventDefault());
-    for (let attempt = 0; attempt < 3; attempt++) {
-      await isHeld();
+    const question = document.createElement("dialog");
+    const sheet = open(document.createElement("dialog"), (event) => {
+      event.preventDefault();
+      document.body.append(question);
+      question.showModal();
+    });
+    await isHeld();
+    // Who presses nothing but Back closes the question with every second press, and stays on the page.
+    isPressed.mockReturnValue(false);
+    const steps: boolean[] = [];
+    for (let step = 0; step < 4; step++) {
       await back();
-      // Browsers would go back too far from an entry that comes before the next press.
-      await raf();
-      await isHeld(0);
-      sheet.click();
+      await isHeld();
+      steps.push(question.open);
     }
-    expect([sheet.open, visible()]).toEqual([true, ["a7"]]);
+    expect([steps, sheet.open, visible(), since()]).toEqual([[true, false, true, false], true, ["a7"], []]);
   });
 
   test("closes what has opened by itself once its user has pressed something", async () => {

@@ -62,10 +62,11 @@ export class Layers {
     const left = this.#mark;
     this.#mark = readMark();
     this.#hasPressed = false;
-    if (!left || this.#mark?.pageEntry !== left.pageEntry || this.#mark.level >= left.level) {
+    if (!left || this.#mark?.pageEntry !== left.pageEntry || this.#mark.level === left.level) {
       this.#above = null;
       return false;
     }
+    if (this.#mark.level > left.level) return true;
     if (this.#above) {
       const { state, address } = this.#above;
       window.history.replaceState(markEntry(state, this.#mark), "", address);
@@ -77,7 +78,10 @@ export class Layers {
     }
     // As the platform asks for it: a layer that holds something unsaved asks its user first.
     if (topmost.dispatchEvent(new Event("cancel", { cancelable: true }))) topmost.close();
-    setTimeout(() => this.#holdEntries());
+    setTimeout(() => {
+      // What has stayed, or asks first, keeps the entry that Back has just left.
+      if (this.#listLayers().length > (readMark()?.level ?? 0)) window.history.forward();
+    });
     return true;
   }
 
