@@ -129,6 +129,29 @@ test("the next visit asks for the posts while the client's code is on its way", 
   await newPost(page).waitFor();
 });
 
+test("a draft whose answer is lost is stored once, though the browser repeats the request by itself", async () => {
+  const { page } = await openApp("/login");
+  await signIn(page, network.account);
+  await newPost(page).click();
+  const composer = page.locator("post-composer");
+  await composer.getByRole("textbox").click();
+  await page.keyboard.type("Half a thought");
+  network.loseAnswerTo("app.bsky.draft.createDraft");
+  const save = async () => {
+    await page.keyboard.press("Escape");
+    await page.getByRole("button", { name: "Save draft" }).click();
+  };
+  await save();
+  await page.getByText("Failed to save draft").waitFor();
+  await save();
+  await composer.waitFor({ state: "detached" });
+  await newPost(page).click();
+  await page.getByRole("button", { name: "Drafts" }).click();
+  const drafts = page.locator("drafts-dialog");
+  await drafts.getByText("Half a thought").first().waitFor();
+  expect(await drafts.getByText("Half a thought").count()).toBe(1);
+});
+
 test("what is being written is there again when a phone ends the browser at the server", async () => {
   const { page } = await openApp("/login");
   await signIn(page, network.account);

@@ -35,6 +35,8 @@ interface OauthAccount {
 export interface OauthNetwork {
   account: OauthAccount;
   browser: Browser;
+  /** The next request to such an address arrives at the data server, and its line closes before the answer. */
+  loseAnswerTo(path: string): void;
   stop(): Promise<void>;
 }
 
@@ -46,12 +48,14 @@ interface ProxyOptions {
   certificate: SelfSignedCertificate;
   /** The server that answers for an address. */
   choosePort: (host: string, path: string) => number | undefined;
+  /** Whether this request's answer gets lost. */
+  losesAnswer: (path: string) => boolean;
   /** Takes the place of a timeline that the server has given. */
   timeline: string | undefined;
 }
 
 /** Answers every HTTPS address of the browser. */
-function startProxy({ certificate, choosePort, timeline }: ProxyOptions): Promise<Server> {
+function startProxy({ certificate, choosePort, losesAnswer, timeline }: ProxyOptions): Promise<Server> {
   const forward = (incoming: IncomingMessage, response: ServerResponse) => {
     const { headers, method, url = "/" } = incoming;
     const port = choosePort(headers.host ?? "", url);
@@ -60,6 +64,10 @@ function startProxy({ certificate, choosePort, timeline }: ProxyOptions): Promis
       return;
     }
     const outgoing = request({ host: "localhost", port, method, path: url, headers }, (answer) => {
+      if (method === "POST" && answer.statusCode === 200 && losesAnswer(url)) {
+        response.destroy();
+        return;
+      }
       const isTimeline = method === "GET" && answer.statusCode === 200 && url.includes("feed.getTimeline");
       if (isTimeline && timeline !== undefined) {
         const { "content-length": _, "content-encoding": __, ...kept } = answer.headers;
@@ -108,6 +116,8 @@ export async function startOauthNetwork(
     bskyAppViewUrl: settings.publicAppViewUrl,
     bskyAppViewDid: settings.appViewDid,
     serviceHandleDomains: [".test"],
+    // A busy machine may take its time.
+    proxyHeadersTimeout: 60_000,
   });
   mockResolvers(dataServer.ctx.idResolver, dataServer);
   const account = { handle: "olga.test", password: "practice" };
@@ -121,7 +131,13 @@ export async function startOauthNetwork(
     return path.includes("identity.resolveHandle") ? dataServer.port : appViewPort;
   };
   const certificate = createSelfSignedCertificate(APP_HOST);
-  const proxy = await startProxy({ certificate, choosePort, timeline });
+  let lostPath: string | null = null;
+  const losesAnswer = (path: string) => {
+    const isLost = lostPath !== null && path.includes(lostPath);
+    if (isLost) lostPath = null;
+    return isLost;
+  };
+  const proxy = await startProxy({ certificate, choosePort, losesAnswer, timeline });
   const browser = await chromium.launch({
     executablePath: await findChromium(),
     args: [
@@ -133,6 +149,9 @@ export async function startOauthNetwork(
   return {
     account: { ...account, did: data.did, accessJwt: data.accessJwt },
     browser,
+    loseAnswerTo(path) {
+      lostPath = path;
+    },
     async stop() {
       await browser.close();
       proxy.close();

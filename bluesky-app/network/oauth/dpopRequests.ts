@@ -8,6 +8,13 @@ declare global {
   var earlyNonces: Map<string, string> | undefined;
 }
 
+/**
+ * Each proof is used once. So it was the browser that sent the request again, as it does when a kept-alive line closes:
+ * the first one has arrived, and only its answer is lost.
+ */
+const isReplay = (code: string | null, body: unknown): boolean =>
+  code === "invalid_dpop_proof" && /replay/i.test(JSON.stringify(body));
+
 /** Sends requests with a proof that this browser holds the key which the tokens are bound to (RFC 9449). */
 export class DPoPRequests {
   readonly #keypair: DPoPKeypair;
@@ -65,10 +72,14 @@ export class DPoPRequests {
         .catch(() => undefined);
       if (body !== undefined) response.data = body;
       const code = getErrorCode(body);
+      if (isReplay(code, body) && options.method && options.method !== "GET") {
+        throw new TypeError("The line closed before the answer came");
+      }
       if (code === null || corrected.has(code)) return response;
       corrected.add(code);
       const canBeCorrected =
         code === "use_dpop_nonce" ||
+        isReplay(code, body) ||
         // Another request may have corrected the clock since.
         (code === "invalid_dpop_proof" && (await correctClock(clockOffset).catch(() => false)));
       if (!canBeCorrected) return response;

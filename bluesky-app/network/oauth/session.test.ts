@@ -234,6 +234,16 @@ test("with the device's clock a day off, proofs carry the server's time", async 
   expect(sent).toHaveLength(count + 1);
 });
 
+test("a request that the browser has repeated by itself is asked again when it reads, and has lost its answer when it writes", async () => {
+  const session = openTab({ expiresAt: NOW + 3_600_000 });
+  const refusal = { error: "invalid_dpop_proof", message: "DPoP proof replayed" };
+  const answers = [json(refusal, 401), json({}), json(refusal, 401)];
+  const sent = stubNetwork(() => answers.shift());
+  expect((await session.fetch(POSTS)).status).toBe(200);
+  await expect(session.fetch(POSTS, { method: "POST" })).rejects.toThrow(TypeError);
+  expect(sent).toHaveLength(3);
+});
+
 test("with the device's clock off, all requests of one moment come through, however late some are refused", async () => {
   onTestFinished(() => setClockBy(new Response(null, { headers: { Date: new Date().toUTCString() } })));
   const refuse = () => json({ error: "invalid_dpop_proof" }, 401);
