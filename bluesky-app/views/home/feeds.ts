@@ -9,6 +9,8 @@ const MAX_PRELOADED_FEEDS = 5;
 
 export const logFeedFailure = (error: unknown) => console.error("[home] could not load the feed", error);
 
+const getRequestId = (feedUri: string) => `loadNextFeedPage-${feedUri}`;
+
 /** Which feeds the start page has, which of them is read, and the loading of their posts. */
 export class HomeFeeds {
   readonly #dataLayer: DataLayer;
@@ -76,6 +78,8 @@ export class HomeFeeds {
     if (uri !== FOLLOWING_FEED_URI && this.$items.get() === null) return;
     untrack(() => {
       if (this.#isMissing(uri)) this.loadPage(uri).catch(logFeedFailure);
+      // Loaded beforehand it may have failed long ago.
+      else if (!this.#dataLayer.hasCachedFeed(uri)) void this.#dataLayer.requests.tryAgain(getRequestId(uri));
     });
   }
 
@@ -84,7 +88,7 @@ export class HomeFeeds {
     untrack(() => {
       const uri = this.getSelectedUri();
       const page = this.#dataLayer.dataStore.$feeds.get(uri);
-      const { loading } = this.#dataLayer.requests.getStatus(`loadNextFeedPage-${uri}`);
+      const { loading } = this.#dataLayer.requests.getStatus(getRequestId(uri));
       if (loading || !page || !hasOnlyOwnPosts(page, this.#dataLayer.derived.$currentUserDid.get())) return;
       // Only its beginning would come back, and the reader may be further down.
       if (page.feed.length > PAGE_OPTIONS.limit) return;
@@ -108,7 +112,7 @@ export class HomeFeeds {
   }
 
   #isMissing(uri: string): boolean {
-    const { loading, error } = this.#dataLayer.requests.getStatus(`loadNextFeedPage-${uri}`);
+    const { loading, error } = this.#dataLayer.requests.getStatus(getRequestId(uri));
     return !loading && !error && !this.#dataLayer.hasCachedFeed(uri);
   }
 }

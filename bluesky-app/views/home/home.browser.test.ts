@@ -62,6 +62,25 @@ it("loads the timeline, and beside it at most five other feeds, one by one", asy
   expect(root.querySelectorAll("[class*=skeleton]")).toHaveLength(0);
 });
 
+it("asks again for a feed that failed while it was loaded beforehand, once somebody wants to read it", async () => {
+  const getFeed = vi
+    .fn(async () => ({ feed: [{ post: makePost("anna/1") }], cursor: null }))
+    .mockRejectedValueOnce(createRefusal(400));
+  screen = await openScreen(homeView, {
+    preferences: pinning("other"),
+    api: {
+      getFeedGenerators: async (uris: string[]) => uris.map((uri) => makeFeed(uri)),
+      getFollowingFeed: async () => ({ feed: [], cursor: null }),
+      getFeed,
+    },
+  });
+  const { root } = screen;
+  await vi.waitFor(() => expect(getFeed).toHaveBeenCalledOnce());
+  await frames(3);
+  root.querySelector<HTMLElement>("[role=tab]:not([aria-selected=true])")?.click();
+  await vi.waitFor(() => expect(root.textContent).toContain("anna/1"));
+});
+
 it("shows the people whom somebody follows when nothing is pinned", async () => {
   screen = await openScreen(homeView, {
     api: { getFollowingFeed: async () => ({ feed: [], cursor: null }) },
