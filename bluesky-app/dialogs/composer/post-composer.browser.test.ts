@@ -7,7 +7,6 @@ import { createOutage, createRefusal } from "../../dataLayer/requests/fixture.ts
 import { getSendErrorMessage } from "./post-composer/sending.ts";
 import {
   button,
-  DraftServer,
   dialogTitle,
   fields,
   hold,
@@ -273,20 +272,17 @@ describe("sending", () => {
     const postgateEmbeddingRules = [{ $type: "app.bsky.feed.postgate#disableRule" }];
     const $type = "app.bsky.actor.defs#postInteractionSettingsPref";
     const chosen = { $type, threadgateAllowRules: threadgateAllow, postgateEmbeddingRules };
-    const server = new DraftServer();
-    const api = { ...server.operations, getPreferences: async () => [chosen] };
+    const api = { getPreferences: async () => [chosen] };
     const send = async (replyTo: PostView | null) => {
       const composer = openComposer({ api, replyTo, replyRoot: replyTo });
       const sends = watchSends(composer);
       await type("Mine");
       await composer.sending.send();
       sends[0]?.settledCallback();
-      if (!replyTo) await composer.saving.saveDraft();
       composer.remove();
       return sends[0];
     };
     expect(await send(null)).toMatchObject({ threadgateAllow, postgateEmbeddingRules });
-    expect(server.drafts[0]?.draft).toMatchObject({ threadgateAllow, postgateEmbeddingRules });
     expect(await send(makePost("theirs"))).toMatchObject({ threadgateAllow: null, postgateEmbeddingRules });
   });
 

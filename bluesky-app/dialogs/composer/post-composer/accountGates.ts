@@ -11,15 +11,9 @@ const loadNewest = async (api: Pick<Api, "getPreferences">) =>
  * What has no rules of its own goes by those that the account has chosen for all its posts. Its server is asked each
  * time: they may have been changed on another device since this page was loaded.
  */
-export async function loadGates(
-  { composition, dataLayer, replyTo }: Composer,
-  { mustBeNewest }: { mustBeNewest: boolean },
-): Promise<ThreadGates> {
+export async function loadGates({ composition, dataLayer, replyTo }: Composer): Promise<ThreadGates> {
   if (composition.gates !== NO_GATES) return composition.gates;
-  const preferences = await loadNewest(dataLayer.api).catch((error: unknown) => {
-    if (mustBeNewest) throw error;
-    return dataLayer.preferencesProvider.requirePreferences();
-  });
+  const preferences = await loadNewest(dataLayer.api);
   const { threadgateAllowRules, postgateEmbeddingRules } = preferences.getPostInteractionSettings();
   return {
     // Who may answer a reply is up to whoever began the thread.

@@ -75,10 +75,9 @@ export class DraftRestoring {
     const composition = this.#composition;
     const posts = draft.posts.length > 0 ? draft.posts.map(toPostState) : [createPostState()];
     composition.clear();
-    composition.gates = {
-      threadgateAllow: draft.threadgateAllow ?? null,
-      postgateEmbeddingRules: draft.postgateEmbeddingRules ?? null,
-    };
+    const { threadgateAllow = null, postgateEmbeddingRules = null } = draft;
+    if (threadgateAllow || postgateEmbeddingRules)
+      composition.gates = { threadgateAllow, postgateEmbeddingRules };
     composition.takeUp(id, draft);
     composition.setPosts(posts, 0);
     for (const post of posts) void this.#links.loadExternalLinkEmbedPreview(post.id);

@@ -5,7 +5,6 @@ import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../../
 import { ApiError, explainWayOut, isPassing } from "../../../network/api.ts";
 import { HeldAction } from "../../../ui/modals/heldAction.ts";
 import { offerSignIn } from "../../../ui/modals/signInAgain.ts";
-import { loadGates } from "./accountGates.ts";
 import type { Composer } from "./composer.ts";
 import { keepThread } from "./keptThread.ts";
 import type { PostState } from "./postState.ts";
@@ -55,10 +54,9 @@ export class DraftSaving {
     const composition = this.#composition;
     try {
       await Promise.race([Promise.allSettled(composition.$filesBeingRead.get()), wait(FILE_PATIENCE_MS)]);
-      const gates = await loadGates(this.#composer, { mustBeNewest: false });
       const late = composition.$filesBeingRead.get().size;
       const { posts, editCount } = composition;
-      const snapshot = { ...this.buildDraftSnapshot(), ...gates };
+      const snapshot = this.buildDraftSnapshot();
       // An edit that is made from here on isn't part of the draft.
       composition.isDirty = false;
       const { id, built } = await this.#write(snapshot);

@@ -112,16 +112,25 @@ test("a draft of one device is edited on another, comes back with its images and
   expect(complete[0]?.draft).toMatchObject({ draftId: "draft-1", localRefs: getPaths() });
 });
 
-test("a draft is saved under the rules that are known while nobody tells the newest", async () => {
-  const threadgateAllow = [{ $type: "app.bsky.feed.threadgate#followingRule" }];
+test.each([
+  ["goes out under the account's rules of that moment when it has none", {}, [{ $type: "followers" }]],
+  ["keeps the rules that it came with", { threadgateAllow: [] }, []],
+])("a draft %s", async (_what, rules, sentUnder) => {
   const $type = "app.bsky.actor.defs#postInteractionSettingsPref";
-  const getPreferences = vi.fn().mockRejectedValue(createOutage());
-  getPreferences.mockResolvedValueOnce([{ $type, threadgateAllowRules: threadgateAllow }]);
-  const composer = createDevice("phone").open({ getPreferences });
-  await composer.dataLayer.preferencesProvider.requirePreferences();
+  const getPreferences = vi.fn(async () => [{ $type, threadgateAllowRules: [{ $type: "followers" }] }]);
+  const first = createDevice("phone").open({ getPreferences });
   await type("One");
-  expect(await composer.saving.saveDraft()).toBe(true);
-  expect(server.drafts[0]?.draft).toMatchObject({ threadgateAllow });
+  await first.saving.saveDraft();
+  first.remove();
+  expect(server.drafts[0]?.draft).not.toHaveProperty("threadgateAllow");
+  Object.assign(server.drafts[0]!.draft, rules);
+  const second = createDevice("computer").open({ getPreferences });
+  await restore(second);
+  await second.saving.saveDraft();
+  expect(server.drafts[0]?.draft).toMatchObject(rules);
+  const sends = watchSends(second);
+  await second.sending.send();
+  expect(sends).toMatchObject([{ threadgateAllow: sentUnder }]);
 });
 
 test("an image is stored once, however often its draft is saved", async () => {

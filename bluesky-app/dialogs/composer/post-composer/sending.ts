@@ -173,10 +173,7 @@ export class Sending {
     composition.$isSending.set(true);
     const { signal } = attempt.controller;
     try {
-      const [gates, held] = await Promise.all([
-        loadGates(this.#composer, { mustBeNewest: true }),
-        findHeldDraft(this.#composer),
-      ]);
+      const [gates, held] = await Promise.all([loadGates(this.#composer), findHeldDraft(this.#composer)]);
       const isWanted = !signal.aborted && (await this.#confirmDraft(held, signal));
       if (signal.aborted) return;
       if (isWanted) {
