@@ -52,8 +52,7 @@ export class HeldAnswers<Answer> {
 }
 
 /** What a request ends with that nobody has answered. */
-export function createOutage(): TypeError {
-  const error = new TypeError("Failed to fetch");
+export function createOutage(error: Error = new TypeError("Failed to fetch")): Error {
   markUnanswered(error);
   return error;
 }

@@ -396,6 +396,7 @@ describe("sending", () => {
     [createRefusal(429, { message: "Rate Limit Exceeded" }), /Try again in a few minutes/],
     [new SubjectGoneError("You can no longer reply to this post."), /^You can no longer reply/],
     [new TypeError("Load failed"), /internet connection/],
+    [createOutage(new Error("Token refresh failed")), /internet connection/],
     [new Error("?"), /^Failed to send/],
   ])("%s is told in words", (error, text) => {
     expect(getSendErrorMessage(error)).toMatch(text);

@@ -1,5 +1,4 @@
-import { TimeoutError } from "../../../core/utils.ts";
-import { ApiError, getServerMessage, SignedOutError } from "../../../network/api.ts";
+import { ApiError, getServerMessage, isUnanswered, SignedOutError } from "../../../network/api.ts";
 
 type Texts = Readonly<Record<string, string>>;
 
@@ -22,8 +21,7 @@ const CREATE_GROUP_ERROR_TOASTS: Texts = {
 };
 
 function getErrorToastMessage(error: unknown, texts: Texts, otherwise: string): string {
-  // No answer came: the browser says so at once, or the time for it has passed.
-  if (error instanceof TypeError || error instanceof TimeoutError)
+  if (error instanceof TypeError || isUnanswered(error))
     return "A network error occurred. Please check your internet connection.";
   if (error instanceof SignedOutError) return error.message;
   const name = error instanceof ApiError ? (error.data?.error ?? "") : "";

@@ -1,7 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { TimeoutError } from "../../../core/utils.ts";
 import type { Profile } from "../../../core/wire.ts";
-import { createRefusal } from "../../../dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal } from "../../../dataLayer/requests/fixture.ts";
 import { canBeAddedToGroup, canBeMessaged, partitionRows } from "./eligibility.ts";
 import { createChatErrorToastMessage, createGroupErrorToastMessage } from "./errorToasts.ts";
 
@@ -51,7 +50,8 @@ it("lists everybody but the reader once, whoever can be reached first", () => {
 
 it.each([
   [new TypeError("Failed to fetch"), /^A network error occurred/, /^A network error occurred/],
-  [new TimeoutError(), /^A network error occurred/, /^A network error occurred/],
+  // Tokens that run out offline can't be renewed.
+  [createOutage(new Error("Token refresh failed")), /^A network error occurred/, /^A network error occurred/],
   ["BlockedActor", /^This user has blocked you/, /^One of the selected recipients has blocked you/],
   // The name says one thing, and what people can choose the other: whom they follow may write to them.
   ["NotFollowedBySender", /don't follow each other/, /don't follow each other/],

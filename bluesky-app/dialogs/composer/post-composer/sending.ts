@@ -6,7 +6,7 @@ import {
   type ThreadPostInput,
 } from "../../../dataLayer/posting/postCreator.ts";
 import { SubjectGoneError } from "../../../dataLayer/posting/subjects.ts";
-import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../../network/api.ts";
+import { ApiError, getServerMessage, isPassing, isUnanswered, SignedOutError } from "../../../network/api.ts";
 import { confirmModal } from "../../../ui/modals/confirmModal.ts";
 import { offerSignIn } from "../../../ui/modals/signInAgain.ts";
 import { loadGates } from "./accountGates.ts";
@@ -55,7 +55,7 @@ export function getSendErrorMessage(error: unknown): string {
     if (message) return message;
   }
   if (error instanceof SignedOutError || error instanceof SubjectGoneError) return error.message;
-  if (error instanceof TypeError) {
+  if (error instanceof TypeError || isUnanswered(error)) {
     return "Unable to connect. Please check your internet connection and try again.";
   }
   return "Failed to send post. Please try again.";
