@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { holdPlace, letGoOfPlace } from "./heldPlace.ts";
+import { holdPlace, letGoOfPlace, scrollToTop } from "./heldPlace.ts";
 import { scrollLocks } from "./scrollLocks.ts";
 
 let root: HTMLElement;
@@ -69,4 +69,24 @@ test("the page is where it was after a dialog", async () => {
   expect(window.scrollY).toBe(2000);
   addAbove(300);
   await expect.poll(() => window.scrollY).toBe(2300);
+});
+
+test("who goes to the top sees what joins the page just as they arrive, and is held where they read on", async () => {
+  // Here the browser itself holds the place.
+  (root.querySelector("style") as HTMLStyleElement).textContent = "* { margin: 0 }";
+  await scrollTo(3000);
+  await drawFrames();
+  scrollToTop();
+  while (window.scrollY >= 8) await new Promise(requestAnimationFrame);
+  // It arrives while the page is at work, and still believes to be on the way.
+  const begin = performance.now();
+  while (performance.now() - begin < 150);
+  addAbove(150);
+  await drawFrames();
+  await expect.poll(() => window.scrollY).toBe(0);
+  window.dispatchEvent(new Event("wheel"));
+  await scrollTo(500);
+  await drawFrames();
+  addAbove(150);
+  await expect.poll(() => window.scrollY).toBe(650);
 });

@@ -1,9 +1,12 @@
+import { getScrollBehavior } from "../utils.ts";
 import { scrollLocks } from "./scrollLocks.ts";
 
 /** Below what stays at the top of a page; the next ones are for where none of its content lies there. */
 const LOOK_AT_PX = [120, 200, 300];
 /** So long after its last step the way to another place is over. */
 const WAY_MS = 500;
+/** So long a slow device may be on its way to the top. */
+const WAY_TO_TOP_MS = 3000;
 const SCROLL_GESTURES = ["touchstart", "wheel", "keydown"];
 
 let ledUntilMs = 0;
@@ -11,6 +14,28 @@ let ledUntilMs = 0;
 /** To be called by whoever scrolls the page for the reader: it would be held where they were. */
 export function letGoOfPlace(): void {
   ledUntilMs = performance.now() + WAY_MS;
+}
+
+/**
+ * Browsers keep in view what they pass: what joins the page just as its reader arrives would stay above them. From their
+ * next gesture on, their place is held again.
+ */
+export function scrollToTop(): void {
+  letGoOfPlace();
+  if (window.scrollY === 0) return;
+  const content = document.querySelector<HTMLElement>(".page-visible main");
+  content?.style.setProperty("overflow-anchor", "none");
+  const way = new AbortController();
+  const endWay = () => {
+    way.abort();
+    clearTimeout(timer);
+    content?.style.removeProperty("overflow-anchor");
+  };
+  const timer = setTimeout(endWay, WAY_TO_TOP_MS);
+  for (const gesture of SCROLL_GESTURES)
+    window.addEventListener(gesture, endWay, { signal: way.signal, passive: true });
+  // A hair beyond it, so that no rounding leaves the page a pixel below.
+  window.scrollTo({ top: -1, behavior: getScrollBehavior() });
 }
 
 /** What of the shown page the reader sees first. */

@@ -2,13 +2,14 @@ import { html, render } from "lit-html";
 import "../../ui/controls/tab-bar.ts";
 import { HASHTAG_FEED_PAGE_SIZE } from "../../core/config.ts";
 import { formatTag } from "../../core/dataHelpers.ts";
+import { scrollToTop } from "../../core/page/heldPlace.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../../core/router.ts";
 import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { requestErrorTemplate } from "../../ui/controls/loadError.ts";
 import { postFeedTemplate } from "../../ui/posts/postFeed.ts";
 import type { ScreenCall } from "../../viewContext.ts";
-import { scrollToTop, TabOffsets } from "../shared/scrolling.ts";
+import { TabOffsets } from "../shared/scrolling.ts";
 
 type Sort = "top" | "latest";
 const TABS: { value: Sort; label: string }[] = [

@@ -1,7 +1,8 @@
+import { scrollToTop } from "../../core/page/heldPlace.ts";
 import type { PageShowDetail } from "../../core/router.ts";
 import { Signal, untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { scrollToTop, TabOffsets } from "../shared/scrolling.ts";
+import { TabOffsets } from "../shared/scrolling.ts";
 import type { DrawnFeeds } from "./drawnFeeds.ts";
 import type { HomeFeeds } from "./feeds.ts";
 import type { SeenPostObservers } from "./seenPosts.ts";

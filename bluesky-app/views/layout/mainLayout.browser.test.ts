@@ -220,6 +220,8 @@ test("a screen may have something better to do than to scroll up", async () => {
   expect(scrollTo).not.toHaveBeenCalled();
   await router.go("/feeds");
   await frames(4);
+  // Further down
+  vi.spyOn(window, "scrollY", "get").mockReturnValueOnce(3000);
   scrollTo.mockClear();
   link("Feeds").click();
   await frames();

@@ -1,11 +1,11 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { eyeIconTemplate } from "../../core/icons.ts";
 import { linkToCommunityPlugin, linkToLogin } from "../../core/navigation.ts";
-import { letGoOfPlace } from "../../core/page/heldPlace.ts";
+import { scrollToTop } from "../../core/page/heldPlace.ts";
 import { Layout, type Router } from "../../core/router.ts";
 import { effect, Signal } from "../../core/signals.ts";
 import { addLaterStyles } from "../../core/utils/loading/laterStyles.ts";
-import { classnames, getScrollBehavior } from "../../core/utils.ts";
+import { classnames } from "../../core/utils.ts";
 import type { JoinLinkPreview } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { askUntilAnswered, loadNeededModule } from "../../network/api.ts";
@@ -180,9 +180,6 @@ export class MainLayout extends Layout {
   #pressActiveItem(): void {
     const event = new Event("active-nav-click", { cancelable: true });
     this.dispatchEvent(event);
-    // A hair beyond the top, so that no rounding leaves the page a pixel below it.
-    if (event.defaultPrevented) return;
-    letGoOfPlace();
-    window.scrollTo({ top: -1, behavior: getScrollBehavior() });
+    if (!event.defaultPrevented) scrollToTop();
   }
 }

@@ -1,6 +1,7 @@
 import { html, render } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import "../../ui/controls/tab-bar.ts";
+import { scrollToTop } from "../../core/page/heldPlace.ts";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../../core/router.ts";
 import { Signal, untrack } from "../../core/signals.ts";
@@ -12,7 +13,6 @@ import { composeButtonTemplate } from "../shared/composeButton.ts";
 import { ignorePressesOnMovedRows } from "../shared/movedRows.ts";
 import { watchPresence } from "../shared/pagePresence.ts";
 import { onRecovery } from "../shared/recovery.ts";
-import { scrollToTop } from "../shared/scrolling.ts";
 import { notificationListTemplate, skeletonsTemplate } from "./list.ts";
 import { logFailure, NotificationLists, type Tab } from "./loading.ts";
 

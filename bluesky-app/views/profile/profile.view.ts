@@ -8,6 +8,7 @@ import {
   isLabelerProfile,
 } from "../../core/dataHelpers.ts";
 import { arrowLeftIconTemplate } from "../../core/icons.ts";
+import { scrollToTop } from "../../core/page/heldPlace.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../../core/router.ts";
 import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
 import type { LabelerView, Profile } from "../../core/wire.ts";
@@ -17,7 +18,6 @@ import { composeButtonTemplate } from "../shared/composeButton.ts";
 import { keepFeeds } from "../shared/keptFeeds.ts";
 import { watchPresence } from "../shared/pagePresence.ts";
 import { onRecovery } from "../shared/recovery.ts";
-import { scrollToTop } from "../shared/scrolling.ts";
 import { cardTemplate } from "./card.ts";
 import { logFailure, ProfileLoader } from "./loading.ts";
 import {

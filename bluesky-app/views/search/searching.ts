@@ -1,7 +1,8 @@
+import { scrollToTop } from "../../core/page/heldPlace.ts";
 import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { ViewContext } from "../../viewContext.ts";
-import { scrollToTop, TabOffsets } from "../shared/scrolling.ts";
+import { TabOffsets } from "../shared/scrolling.ts";
 import { hydrateAndPruneRecentProfiles } from "./recents.ts";
 import { getStatusKey, readTab, SEARCH_TABS, type SearchTab, TAB_LOADERS } from "./tabs.ts";
 
