@@ -169,6 +169,18 @@ describe("Back", () => {
     expect([steps, sheet.open, visible(), since()]).toEqual([[true, false, true, false], true, ["a7"], []]);
   });
 
+  test("of the client's own goes past what lies over the page", async () => {
+    await startAt("/page/before12");
+    await router.go("/page/a12");
+    open(document.createElement("dialog"));
+    open(document.createElement("dialog"));
+    await isHeld(2);
+    const shown = nextShow();
+    router.back();
+    await shown;
+    expect(visible()).toEqual(["before12"]);
+  });
+
   test("closes what has opened by itself once its user has pressed something", async () => {
     await startAt("/page/a9");
     isPressed.mockReturnValue(false);

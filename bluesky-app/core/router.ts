@@ -269,7 +269,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   back({ fallbackRoute = null }: { fallbackRoute?: string | null } = {}): void {
     const { previousRoute } = this;
     if (shouldOpenInNewTab()) openInNewTab(previousRoute ?? "/");
-    else if (previousRoute) window.history.back();
+    else if (previousRoute) this.#layers.leavePage();
     else this.go(fallbackRoute ?? "/", { replace: true }).catch(reportFailedLoad);
   }
 

@@ -57,6 +57,11 @@ export class Layers {
     return mark !== undefined && mark.level > 0 && mark.address === window.location.href;
   }
 
+  /** Leaves the page whatever lies over it. */
+  leavePage(): void {
+    window.history.go(-1 - (readMark()?.level ?? 0));
+  }
+
   /** For each step in the history: true when it leads no further than to the page that is shown. */
   takeBack(): boolean {
     const left = this.#mark;
