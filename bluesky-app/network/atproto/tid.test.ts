@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { setClockBy } from "../../core/utils/serverClock.ts";
 import { generateTid, getTimestampFromRkey } from "./tid.ts";
 
 afterEach(() => vi.useRealTimers());
@@ -14,6 +15,15 @@ test("record keys always increase, also within a millisecond and when the clock 
     1_900_000_000_000_000, 1_900_000_000_000_001, 1_900_000_000_000_002,
   ]);
   expect(first).toMatch(/^[234567ab][234567a-z]{12}$/);
+});
+
+test("record keys tell the server's time, whatever the device's clock says", () => {
+  const setServerTime = (ms: number) =>
+    setClockBy(new Response(null, { headers: { Date: new Date(ms).toUTCString() } }));
+  onTestFinished(() => setServerTime(Date.now()));
+  vi.useFakeTimers({ now: 1_900_000_000_000 });
+  setServerTime(2_000_000_000_000);
+  expect(getTimestampFromRkey(generateTid())).toBe(2_000_000_000_000_000);
 });
 
 test.each([

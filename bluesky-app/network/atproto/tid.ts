@@ -1,3 +1,5 @@
+import { now } from "../../core/utils/serverClock.ts";
+
 const TID_ALPHABET = "234567abcdefghijklmnopqrstuvwxyz";
 const TID_LENGTH = 13;
 /** The last two characters hold nothing but the clock identifier. */
@@ -7,7 +9,7 @@ let lastMicroseconds = 0;
 
 /** A new record key. Keys of one page always increase, also within a millisecond or when the clock steps back. */
 export function generateTid(): string {
-  lastMicroseconds = Math.max(Date.now() * 1000, lastMicroseconds + 1);
+  lastMicroseconds = Math.max(now() * 1000, lastMicroseconds + 1);
   const [random = 0] = crypto.getRandomValues(new Uint16Array(1));
   let value = (BigInt(lastMicroseconds) << 10n) | BigInt(random & 1023);
   let tid = "";
