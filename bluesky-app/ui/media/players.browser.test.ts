@@ -43,6 +43,7 @@ vi.mock("hls.js", () => ({
 }));
 
 const place = document.createElement("div");
+place.className = "page";
 const play = vi.spyOn(HTMLMediaElement.prototype, "play");
 const pause = vi.spyOn(HTMLMediaElement.prototype, "pause");
 const changePage = () => window.dispatchEvent(new Event("page-transition"));
@@ -154,7 +155,11 @@ describe("a film", () => {
     await observed();
     place.hidden = false;
     await vi.waitFor(() => expect(play).toHaveBeenCalledTimes(2));
-    expect(play.mock.contexts[1]).toBe(gif.querySelector("video"));
+    // Gone and back before anything was drawn.
+    changePage();
+    place.dispatchEvent(new CustomEvent("page-show"));
+    await vi.waitFor(() => expect(play).toHaveBeenCalledTimes(3));
+    expect(play.mock.contexts.slice(1)).toEqual(Array(2).fill(gif.querySelector("video")));
   });
 
   test("falls silent when its tab is left or a warning closes over it, also far from the window", async () => {

@@ -59,6 +59,9 @@ export class StreamingVideo extends Component {
     }
     streamingVideoObserver.observe(this);
     if (this.#video) stopWhenLeft(this.#video, this.#connection, () => this.#pause());
+    const page = this.closest<HTMLElement>(".page");
+    // The observer doesn't tell of a page that was away for less than a frame.
+    if (page) this.#connection.listen(page, "page-show", () => this.#lookAgain());
   }
 
   disconnectedCallback(): void {
@@ -106,7 +109,10 @@ export class StreamingVideo extends Component {
   /** The player's code may have met a moment without network. */
   async #lookAgainLater(error: unknown): Promise<void> {
     await waitToAskAgain(error);
-    if (!this.isConnected) return;
+    if (this.isConnected) this.#lookAgain();
+  }
+
+  #lookAgain(): void {
     streamingVideoObserver.unobserve(this);
     streamingVideoObserver.observe(this);
   }
