@@ -83,6 +83,7 @@ describe("the top of a profile", () => {
       ],
       ["own", { viewer: {} }, { isCurrentUser: true }, ["Edit Profile"]],
       ["blocked by them", { viewer: { ...FOLLOWED, blockedBy: true } }, {}, []],
+      ["blocked a moment ago", { viewer: { ...FOLLOWED, blocking: "at://b" } }, {}, ["Unblock"]],
       ["blocked both ways", { viewer: { blockedBy: true, blocking: "at://b" } }, {}, ["Unblock"]],
       ["labeler", {}, { isLabeler: true, showSubscribeButton: true }, ["Subscribe"]],
       ["the network's own labeler", {}, { isLabeler: true }, []],

@@ -97,7 +97,7 @@ function contactButtonsTemplate(options: ProfileCardOptions): TemplateResult | t
   const { profile, profileChatStatus, activitySubscription } = options;
   const { viewer } = profile;
   if (options.isCurrentUser || options.isLabeler || !options.isAuthenticated) return nothing;
-  if (viewer?.blockedBy || !viewer?.following) return nothing;
+  if (viewer?.blocking || viewer?.blockedBy || !viewer?.following) return nothing;
   const notifies = activitySubscription?.post === true;
   const notificationsLabel = notifies ? "Manage post notifications" : "Get notified of new posts";
   const canChat = Boolean(profileChatStatus?.canChat || profileChatStatus?.convo);
