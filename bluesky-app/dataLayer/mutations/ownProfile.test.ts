@@ -92,6 +92,15 @@ describe("editing the profile", () => {
     });
   });
 
+  it("shows the name that another device has given meanwhile", async () => {
+    const { operations, dataStore } = setUp({ displayName: "Changed on the phone" });
+    await operations.updateProfile(me, { description: "new" });
+    expect(dataStore.$currentUser.get()).toMatchObject({
+      displayName: "Changed on the phone",
+      description: "new",
+    });
+  });
+
   it("is done when only its answer got lost, and so is pinning a post", async () => {
     const { operations, putProfileRecord, record } = setUp({ description: "old" });
     const loseAnswer = async (changed: Partial<ProfileRecord>, swapCid: string | null) => {

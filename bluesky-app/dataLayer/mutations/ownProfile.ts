@@ -99,12 +99,14 @@ export function createOwnProfileMutations(deps: MutationDeps) {
         changeImage(record, "avatar", avatar);
         changeImage(record, "banner", banner);
         await api.putProfileRecord(record, cid);
+        return record;
       };
-      await queue.run(PROFILE_RECORD_KEY, () => writeForCertain(write));
+      // Another device may have changed what stays as it was here.
+      const saved = await queue.run(PROFILE_RECORD_KEY, () => writeForCertain(write));
       const { did } = profile;
       const changed = definedMembers({
-        displayName,
-        description,
+        displayName: saved.displayName ?? "",
+        description: saved.description ?? "",
         avatar: changedImageUrl("avatar", did, avatar),
         banner: changedImageUrl("banner", did, banner),
       });
