@@ -14,6 +14,7 @@ import { getPreferences } from "../../core/storage/preferences.ts";
 import { getMediaPreference } from "../media/getMediaPreference.ts";
 import { MediaFirstContainer } from "../media/MediaFirstContainer.tsx";
 import { Card } from "./Card.tsx";
+import { getEmbedAddress } from "./getEmbedAddress.ts";
 import { CollectionCard, PostPoll, TranslationBlock } from "./lateParts.tsx";
 import { PostContent } from "./PostContent.tsx";
 import { PostMedia } from "./PostMedia.tsx";
@@ -50,16 +51,19 @@ function useCovers({ post, previewMode, blurred }: PostBodyProps) {
   const isTextOpen = Boolean(previewMode || opensSpoilers || isOpened);
   const isMediaOpen = Boolean(previewMode || showsAll || isMediaOpened);
   const hasMedia = Boolean(post.mediaAttachments?.length);
+  /** Otherwise the button of the warning turns everything. */
+  const isMediaApart = !previewMode && !showsAll && (!post.spoilerText || opensSpoilers);
+  /** A warning text covers the card with the rest. */
+  const coversCard = Boolean(blurred || (post.sensitive && !post.spoilerText));
 
   return {
     isCovered,
     isTextOpen,
     isMediaOpen,
-    /** A warning text covers the card with the rest. */
-    isCardCovered: Boolean(blurred || (post.sensitive && !post.spoilerText)) && !isMediaOpen,
+    isCardCovered: coversCard && !isMediaOpen,
     isSpoilerFixed: Boolean(previewMode || opensSpoilers),
-    hasMediaButton:
-      !previewMode && hasMedia && isCovered && !showsAll && (!post.spoilerText || opensSpoilers),
+    hasMediaButton: isMediaApart && hasMedia && isCovered,
+    hasCardButton: isMediaApart && coversCard,
     toggleText() {
       states.spoilers[post.id] = !isOpened;
       if (!opensSpoilers) states.spoilersMedia[post.id] = !isOpened;
@@ -92,19 +96,22 @@ const CoverButton = ({ class: className, isOpen, label, onClick }: CoverButtonPr
   </button>
 );
 
+interface CoveredProps extends PostBodyProps {
+  covers: ReturnType<typeof useCovers>;
+}
+
+const MediaButton = ({ covers, blurred }: CoveredProps) => (
+  <CoverButton
+    class="spoiler-media-button"
+    isOpen={covers.isMediaOpen}
+    label={blurred ? `${t("Filtered: {0}", [blurred])} ${t("Show media")}` : t("Show media")}
+    onClick={covers.toggleMedia}
+  />
+);
+
 /** Everything of a post between its author's name and its actions. */
 export function PostBody(props: PostBodyProps) {
-  const {
-    post,
-    instance,
-    size,
-    quoted = 0,
-    withinContext,
-    previewMode,
-    blurred,
-    language,
-    isTranslating,
-  } = props;
+  const { post, instance, size, quoted = 0, withinContext, previewMode, language, isTranslating } = props;
   const { spoilerText, content, emojis, poll, mediaAttachments } = post;
   const covers = useCovers(props);
   const spoilerRef = useTruncated<HTMLDivElement>();
@@ -192,14 +199,7 @@ export function PostBody(props: PostBodyProps) {
                 />
               )}
           </div>
-          {covers.hasMediaButton && (
-            <CoverButton
-              class="spoiler-media-button"
-              isOpen={covers.isMediaOpen}
-              label={blurred ? `${t("Filtered: {0}", [blurred])} ${t("Show media")}` : t("Show media")}
-              onClick={covers.toggleMedia}
-            />
-          )}
+          {covers.hasMediaButton && <MediaButton {...props} covers={covers} />}
           {Boolean(mediaAttachments?.length) && (
             <div class="post-media" inert={covers.isCovered && !covers.isMediaOpen}>
               <PostMedia {...props} />
@@ -213,7 +213,7 @@ export function PostBody(props: PostBodyProps) {
               collapsed={isCompact}
               fallbackQuote={post.quote}
             />
-            <Attached {...props} isPictureCovered={covers.isCardCovered} />
+            <Attached {...props} covers={covers} />
             {size !== "s" && <StatusTags tags={post.tags} content={content ?? ""} />}
           </div>
         </>
@@ -223,7 +223,8 @@ export function PostBody(props: PostBodyProps) {
 }
 
 /** A link's card or the collections that a post names, when nothing else is attached to it. */
-function Attached({ post, instance, size, isPictureCovered }: PostBodyProps & { isPictureCovered: boolean }) {
+function Attached(props: CoveredProps) {
+  const { post, instance, size, covers } = props;
   const quotes = useEntry(states.statusQuotes, statusKey(post.id, instance));
   const { card, poll, mediaAttachments, url, uri, account } = post;
   if (poll || mediaAttachments?.length || quotes?.length) return null;
@@ -232,15 +233,19 @@ function Attached({ post, instance, size, isPictureCovered }: PostBodyProps & { 
 
   if (!linked && card && /^https/i.test(card.url)) {
     const authors = ("authors" in card ? card.authors : []) as { account?: { url?: string } | null }[];
+    const hasPicture = Boolean(card.image || getEmbedAddress(card.html)) || /photo|video/.test(card.type);
     return (
-      <Card
-        key={card.url}
-        card={isPictureCovered ? { ...card, type: "link", image: null, html: "" } : card}
-        instance={clientApi().instance}
-        postInstance={instance}
-        selfReferential={isSameURL(card.url, url) || isSameURL(card.url, uri)}
-        selfAuthor={authors?.some((author) => isSameURL(author.account?.url, account.url))}
-      />
+      <>
+        {covers.hasCardButton && hasPicture && <MediaButton {...props} />}
+        <Card
+          key={card.url}
+          card={covers.isCardCovered ? { ...card, type: "link", image: null, html: "" } : card}
+          instance={clientApi().instance}
+          postInstance={instance}
+          selfReferential={isSameURL(card.url, url) || isSameURL(card.url, uri)}
+          selfAuthor={authors?.some((author) => isSameURL(author.account?.url, account.url))}
+        />
+      </>
     );
   }
   const shown = linked ? [linked, ...collections.filter((one) => one !== linked)] : collections;

@@ -330,19 +330,22 @@ it("whom a post of another server shows beside a link, or in a collection, are p
 });
 
 it.each([
-  ["as it comes", false, {}, 1],
-  ["without its picture where the post is marked as sensitive", true, {}, 0],
-  ["without its player there, too", true, { type: "video", image: null, providerName: "YouTube" }, 0],
-])("a link's card is shown %s", (_how, sensitive, card, pictures) => {
+  ["as it comes", false, {}],
+  ["without its picture, until one presses, where the post is marked as sensitive", true, {}],
+  ["without its player there, too", true, { type: "video", image: null, providerName: "YouTube" }],
+])("a link's card is shown %s", async (id, sensitive, card) => {
   const page = {
     type: "link",
     url: "https://b.example/watch?v=abcdefghijk",
     title: "A page",
     image: "data:,",
   };
-  show({ status: createPost("linking", { sensitive, card: { ...page, ...card } }) });
+  show({ status: createPost(id, { sensitive, card: { ...page, ...card } }) });
   expect(find(".card").textContent).toContain("A page");
-  expect(document.querySelectorAll(".card img, .card.video")).toHaveLength(pictures);
+  expect(document.querySelectorAll(".card img, .card.video")).toHaveLength(sensitive ? 0 : 1);
+  expect(document.querySelectorAll(".spoiler-media-button")).toHaveLength(sensitive ? 1 : 0);
+  if (sensitive) await press(".spoiler-media-button");
+  expect(document.querySelectorAll(".card img, .card.video")).toHaveLength(1);
 });
 
 it("a long post is cut only where a press leads to the rest", async () => {
