@@ -1,6 +1,8 @@
 import type { mastodon } from "masto";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createStatus } from "../../core/state/testStatuses.ts";
+import { setPreferences } from "../../core/storage/preferences.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
 import {
   arrangeCatchup,
   binByTime,
@@ -72,14 +74,30 @@ test("links are ranked by how many people share them; the tail that one person s
     post(author, { card: { type: "link", url, image: "i.png" } as mastodon.v1.PreviewCard });
   const singles = Array.from({ length: 11 }, (_, index) => withLink("a", `https://l.example/${index}`));
   const shared = [withLink("b", "https://l.example/10/"), withLink("b", "https://l.example/10")];
-  const covered = { ...withLink("c", "https://l.example/covered"), sensitive: true };
-  const { links } = computeCatchupStats(
-    [covered, { ...covered, account: { id: "d" } } as CatchupPost, ...singles, ...shared],
-    true,
-  );
+  const { links } = computeCatchupStats([...singles, ...shared], true);
   expect(links).toHaveLength(10);
   expect(links[0]).toMatchObject({ url: "https://l.example/10", shared: 2 });
 });
+
+const blur = { _filtered: { action: "blur", titles: [], titlesStr: "" } } as Partial<CatchupPost>;
+
+test.each([
+  ["nowhere without one", "default", [{ sensitive: true }, { spoilerText: "Storm" }], null],
+  ["once without one", "default", [{ sensitive: true }, {}], "i.png"],
+  ["for a reader who wants to see all", "show_all", [{ sensitive: true }], "i.png"],
+  ["for that reader, but blurred by a filter", "show_all", [blur], null],
+] as const)(
+  "a link shared behind a warning counts, with its picture if shared %s",
+  (_how, media, covers, image) => {
+    localStorage.accounts = JSON.stringify([createAccount("me", "a.example")]);
+    setPreferences({ "reading:expand:media": media });
+    onTestFinished(() => setPreferences({}));
+    const card = { type: "link", url: "https://l.example/", image: "i.png" } as mastodon.v1.PreviewCard;
+    const posts = covers.map((cover, index) => post(`sharer ${index}`, { card, ...cover }));
+    const { links } = computeCatchupStats(posts, true);
+    expect(links).toMatchObject([{ shared: covers.length, card: { image } }]);
+  },
+);
 
 test("bins hold everything: one moment, none at all, and dates ahead of now", () => {
   const sizes = (times: number[], now: number) =>

@@ -3,6 +3,7 @@ import type { FilterDecision } from "../../core/content/filters.ts";
 import { getVisibleTextLength } from "../../core/content/getVisibleTextLength.ts";
 import { type Message, msg } from "../../core/i18n/t.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
+import { getMediaPreference } from "../media/getMediaPreference.ts";
 
 type Account = mastodon.v1.Account;
 
@@ -67,6 +68,7 @@ export const FIRST_VIEW: CatchupView = {
 export interface TopLink {
   postId: string;
   url: string;
+  /** Without its picture where each post that shares it covers that */
   card: mastodon.v1.PreviewCard;
   shared: number;
   sharers: readonly Account[];
@@ -111,15 +113,18 @@ export function computeCatchupStats(posts: readonly CatchupPost[], hasQuotes: bo
   const categories = new Map(posts.map((post) => [post, findCategory(post, hasQuotes)]));
   const counts: Partial<Record<CatchupCategory, number>> = {};
   const links = new Map<string, TopLink>();
+  const showsAll = getMediaPreference() === "show_all";
   for (const [post, category] of categories) {
     counts[category] = (counts[category] ?? 0) + 1;
     if (category === "filtered") continue;
     const shown = post.reblog ?? post;
-    const { card, id, favouritesCount, reblogsCount, spoilerText, sensitive } = shown;
-    const isCovered = spoilerText || sensitive || post._filtered;
-    if (isCovered || !card?.url || !card.image || card.type !== "link") continue;
+    const { id, favouritesCount, reblogsCount, spoilerText, sensitive } = shown;
+    if (!shown.card?.url || !shown.card.image || shown.card.type !== "link") continue;
+    const isCovered = post._filtered || ((spoilerText || sensitive) && !showsAll);
+    const card = isCovered ? { ...shown.card, image: null } : shown.card;
     const url = card.url.replace(/\/$/, "");
     const known = links.get(url);
+    if (known && !known.card.image) known.card = card;
     if (!known) {
       const own = { shared: 1, sharers: [post.account], likes: favouritesCount, boosts: reblogsCount };
       links.set(url, { postId: id, url, card, ...own });
