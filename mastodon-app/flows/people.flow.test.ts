@@ -128,6 +128,8 @@ test("of a file with 500 accounts those join that are new and whole, without the
     .poll(() => page.evaluate(() => JSON.parse(localStorage.getItem("accounts") ?? "[]").length))
     .toBe(own.length + 496);
   expect(await page.evaluate(() => localStorage.getItem("accounts"))).not.toContain("stolen");
+  // The sheet that the import began in lies open below it.
+  await expect.poll(() => page.locator(".accounts-list > li").count()).toBe(own.length + 496);
 });
 
 test("a code before the camera opens the profile that it names", async () => {

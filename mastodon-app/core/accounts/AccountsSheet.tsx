@@ -1,6 +1,6 @@
 import { useAutoAnimate } from "@formkit/auto-animate/preact";
 import { MenuDivider, MenuItem } from "@szhsin/react-menu";
-import { useState } from "preact/hooks";
+import { useReducer } from "preact/hooks";
 import { clientApi } from "../api/clients.ts";
 import { forgetAnswers } from "../api/forgetAnswers.ts";
 import { RichText } from "../i18n/RichText.tsx";
@@ -268,7 +268,9 @@ function Row(props: RowProps) {
 
 /** All accounts of this device: to switch between them, order them, and log out. */
 export function AccountsSheet({ onClose }: { onClose?: () => void }) {
-  const [accounts, setAccounts] = useState(getAccounts);
+  // Read each time: an import over this sheet changes them, too.
+  const accounts = getAccounts();
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [list] = useAutoAnimate<HTMLUListElement>();
   const isSeveral = accounts.length > 1;
   return (
@@ -280,7 +282,7 @@ export function AccountsSheet({ onClose }: { onClose?: () => void }) {
             account={account}
             position={position}
             count={accounts.length}
-            onChange={() => setAccounts(getAccounts())}
+            onChange={() => redraw(undefined)}
             onClose={onClose}
           />
         ))}
