@@ -81,3 +81,14 @@ it.each(["image", "gifv", "video", "audio"])(
     expect([player.src, getLink()]).toEqual([first, undefined]);
   },
 );
+
+it("a picture that was chosen a moment ago is shown, and no link leads to it", async () => {
+  const url = URL.createObjectURL(await (await fetch(createPicture(4))).blob());
+  draw(<OriginalMedia media={createFile({ url, previewUrl: url })} />);
+  await expect.poll(() => find<HTMLImageElement>("img").naturalWidth).toBe(4);
+  clearPage();
+  URL.revokeObjectURL(url);
+  draw(<OriginalMedia media={createFile({ url, previewUrl: url })} />);
+  await expect.poll(() => find("img").getAttribute("src")).toBeFalsy();
+  expect(document.querySelector("a")).toBeNull();
+});

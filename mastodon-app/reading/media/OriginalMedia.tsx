@@ -51,18 +51,22 @@ export function OriginalMedia({ media, lang, autoplay }: OriginalMediaProps) {
   );
 }
 
+/** What may be shown: also a picture that the user has just chosen, which only this page has. */
+const safeSource = (address: string | null | undefined) =>
+  address?.startsWith("blob:") ? address : safeHref(address);
+
 /**
  * The address of a file, and what turns to the next one when it fails: the user's server may have dropped its copy, or the
  * server that it came from may be gone. All are tried anew when the network is back.
  */
 function useSource(...addresses: (string | null | undefined)[]) {
-  const known = [...new Set(addresses.flatMap((address) => safeHref(address) ?? []))];
+  const known = [...new Set(addresses.flatMap((address) => safeSource(address) ?? []))];
   const [place, setPlace] = useState(0);
   const hasFailed = place >= known.length;
   useEffect(() => {
     return hasFailed ? listenOnline(() => setPlace(0)) : undefined;
   }, [hasFailed]);
-  const failed = hasFailed && <FileLink address={known[0]} />;
+  const failed = hasFailed && <FileLink address={safeHref(known[0])} />;
   return { source: known[place], onError: () => setPlace(place + 1), failed };
 }
 
@@ -82,7 +86,7 @@ function OriginalImage({ media }: OriginalMediaProps) {
   const [isLoaded, setLoaded] = useState(false);
   const { width, height } = getFileSize(media);
   const { source, onError, failed } = useSource(url, remoteUrl);
-  const preview = safeHref(getPreview(media));
+  const preview = safeSource(getPreview(media));
   return (
     <>
       <ZoomFrame disabled={!isLoaded}>
@@ -119,7 +123,7 @@ function OriginalLoop({ media }: OriginalMediaProps) {
         <video
           src={source}
           onError={onError}
-          poster={safeHref(getPreview(media))}
+          poster={safeSource(getPreview(media))}
           width={width}
           height={height}
           preload="auto"
@@ -150,7 +154,7 @@ function OriginalVideo({ media, autoplay }: OriginalMediaProps) {
       <video
         src={source}
         onError={onError}
-        poster={safeHref(getPreview(media))}
+        poster={safeSource(getPreview(media))}
         width={width}
         height={height}
         preload="auto"
@@ -168,7 +172,7 @@ function OriginalVideo({ media, autoplay }: OriginalMediaProps) {
 function OriginalAudio({ media, autoplay }: OriginalMediaProps) {
   const { url, remoteUrl, description } = media;
   const { source, onError, failed } = useSource(remoteUrl, url);
-  const poster = safeHref(getPreview(media));
+  const poster = safeSource(getPreview(media));
   const player = poster ? (
     // biome-ignore lint/a11y/useMediaCaption: nobody sends captions for sounds
     <video
