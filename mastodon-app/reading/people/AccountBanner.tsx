@@ -54,7 +54,7 @@ export function AccountBanner({ banner, onColors }: AccountBannerProps) {
       class={`header-banner${banner.isAvatar ? " header-is-avatar" : ""}${isLoaded ? " loaded" : ""}`}
       crossOrigin={current.isReadable ? "anonymous" : undefined}
       src={current.url}
-      alt=""
+      alt={banner.description ?? ""}
       onError={() => setStep(step + 1)}
       onLoad={handleLoad}
     />

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
-import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { LoggedInProvider } from "../../core/start/loggedIn.ts";
 import { clearEntries } from "../../core/state/entries.ts";
 import { states } from "../../core/state/states.ts";
@@ -52,6 +52,23 @@ it("shows an account as its server has described it last, whatever post it was o
   // She has deleted a post since.
   draw(<AccountInfo key="second" account={old} instance={OWN} />);
   expect(find(".note").textContent).toBe("New");
+});
+
+it("says what the pictures of an account show", () => {
+  stubServer(() => []);
+  const counts = { followersCount: 1, followingCount: 1, statusesCount: 4 };
+  const pictures = { avatar: createPicture(4), avatarDescription: "Ann laughs", headerDescription: "A pier" };
+  const ann = { ...createAnswer("", 4), ...counts, ...pictures, id: "5" };
+  const listTexts = () => [...document.querySelectorAll("img")].map(({ alt }) => alt);
+  draw(<AccountInfo account={{ ...ann, header: createPicture(4) } as never} instance={OWN} />);
+  expect(listTexts()).toEqual(["A pier", "Ann laughs"]);
+  clearPage();
+  // Without a header her avatar stands there, too.
+  draw(<AccountInfo account={ann as never} instance={OWN} />);
+  expect(listTexts()).toEqual(["", "Ann laughs"]);
+  clearPage();
+  draw(<AccountInfo account={ann as never} instance={OWN} standalone />);
+  expect(find(".account-menu-button").ariaDescription).toBe("Ann laughs");
 });
 
 it("on a phone the buttons stand at once where the compose button will leave them free", async () => {

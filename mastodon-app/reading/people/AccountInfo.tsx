@@ -23,7 +23,7 @@ import { fetchAccount } from "../accounts/accountPosts.ts";
 import { AccountBanner } from "./AccountBanner.tsx";
 import { AccountCounts } from "./AccountCounts.tsx";
 import { AccountMenuBlock } from "./AccountMenuBlock.tsx";
-import { getBanner } from "./banner.ts";
+import { getBanner, type PicturedAccount } from "./banner.ts";
 import { EditProfileSheet, type ProfileResult } from "./EditProfileSheet.tsx";
 import { EmailSubscriptionForm } from "./EmailSubscriptionForm.tsx";
 import { Endorsements } from "./Endorsements.tsx";
@@ -34,7 +34,7 @@ import "./people.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 /** The kit's types leave out some of what newer servers tell. */
-type Account = mastodon.v1.Account & { emailSubscriptions?: boolean };
+type Account = PicturedAccount & { emailSubscriptions?: boolean };
 
 export interface AccountInfoProps {
   /** The account, or its name or address */
@@ -230,7 +230,13 @@ function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChan
               onEdit={() => editor.open(true)}
             />
           ) : (
-            <AccountBlock account={info} instance={instance} avatarSize="xxxl" internal />
+            <AccountBlock
+              account={info}
+              instance={instance}
+              avatarSize="xxxl"
+              avatarDescription={info.avatarDescription ?? undefined}
+              internal
+            />
           )}
         </header>
         {info.moved && (

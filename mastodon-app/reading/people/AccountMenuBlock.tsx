@@ -1,5 +1,4 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
-import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
@@ -11,18 +10,12 @@ import { copyText } from "../../core/kit/toasts/copyText.ts";
 import { states } from "../../core/state/states.ts";
 import { toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
-import { getBanner } from "./banner.ts";
+import { getBanner, type PicturedAccount } from "./banner.ts";
 import { HandleInfo } from "./HandleInfo.tsx";
 import { showAccountCode } from "./showAccountCode.ts";
 
-/** The kit's types know no descriptions of profile pictures. */
-type Account = mastodon.v1.Account & {
-  avatarDescription?: string | null;
-  headerDescription?: string | null;
-};
-
 interface AccountMenuBlockProps {
-  info: Account;
+  info: PicturedAccount;
   instance: string;
   isSelf: boolean;
   onEdit: () => void;
@@ -45,7 +38,12 @@ export function AccountMenuBlock({ info, instance, isSelf, onEdit }: AccountMenu
     <ViewportMenu
       shift={isWide() ? 114 : 64}
       menuButton={
-        <button type="button" class="account-menu-button" aria-label={handle}>
+        <button
+          type="button"
+          class="account-menu-button"
+          aria-label={handle}
+          aria-description={info.avatarDescription || undefined}
+        >
           <AccountBlock account={info} instance={instance} avatarSize="xxxl" onClick={() => {}} />
         </button>
       }
