@@ -13,6 +13,8 @@ export interface ServiceSettings {
   localDevelopmentUrl: string;
   /** The host name under which the host app serves the client to its own web view. */
   hostAppHostName: string;
+  /** The public keys of a deployment whose host proves to data servers that it is the client; null without one. */
+  oauthKeysUrl: string | null;
   sourceRepositoryUrl: string;
   pluginRegistryUrl: string;
   /** The host that serves the files of plugin repositories as they stand. */
@@ -63,6 +65,7 @@ export const settings: ServiceSettings = {
   developmentSiteHostName: "dev.tavrel.example",
   localDevelopmentUrl: "http://localhost:8080",
   hostAppHostName: "bluesky.orvanta.internal",
+  oauthKeysUrl: null,
   sourceRepositoryUrl: "https://github.com/tavrel-example/tavrel",
   pluginRegistryUrl: "https://raw.githubusercontent.com/tavrel-example/releases/main/community-plugins.json",
   pluginRawFileUrl: "https://raw.githubusercontent.com",

@@ -7,6 +7,9 @@ const site = await buildSite();
 function readPage(files: SiteFiles, path: string): string {
   return files.get(path)?.toString() ?? "";
 }
+function readClient(files: SiteFiles): { client_id: string } {
+  return JSON.parse(readPage(files, "/oauth-client-metadata.json"));
+}
 function readImportMap(files: SiteFiles): Record<string, string> {
   const [, json = ""] = /<script type="importmap">(.*?)<\/script>/.exec(readPage(files, "/index.html")) ?? [];
   return JSON.parse(json).imports;
@@ -42,6 +45,17 @@ test("other settings change the file of the settings alone, so the rest stays ca
 test("the sign-in page alone counts as development, and the client names itself by its host", () => {
   expect(readPage(site.files, "/index.html")).toContain('"environment":"production"');
   expect(readPage(site.files, "/callback.html")).toContain('"environment":"development"');
-  const client: { client_id: string } = JSON.parse(readPage(site.files, "/oauth-client-metadata.json"));
+  const client = readClient(site.files);
   expect(readPage(site.files, "/index.html")).toContain(`"hostName":"${new URL(client.client_id).host}"`);
+});
+
+test("a deployment with keys of its own says where they are, and its pages ask the host to sign", async () => {
+  const oauthKeysUrl = "https://tavrel.example/oauth/keys.json";
+  const { files } = await buildSite({ settings: { oauthKeysUrl } });
+  expect(readClient(files)).toMatchObject({
+    token_endpoint_auth_method: "private_key_jwt",
+    token_endpoint_auth_signing_alg: "ES256",
+    jwks_uri: oauthKeysUrl,
+  });
+  expect(readPage(files, "/callback.html")).toContain('"useConfidentialOauth":true');
 });

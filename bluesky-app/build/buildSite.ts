@@ -181,7 +181,7 @@ function writeModulePreloads(
   ].join("\n");
 }
 
-function describeOauthClient(hostName: string): object {
+function describeOauthClient(hostName: string, keysUrl: string | null): object {
   return {
     client_id: `https://${hostName}/oauth-client-metadata.json`,
     client_name: "Tavrel",
@@ -193,7 +193,13 @@ function describeOauthClient(hostName: string): object {
     scope: OAUTH_SCOPES,
     grant_types: ["authorization_code", "refresh_token"],
     response_types: ["code"],
-    token_endpoint_auth_method: "none",
+    ...(keysUrl
+      ? {
+          token_endpoint_auth_method: "private_key_jwt",
+          token_endpoint_auth_signing_alg: "ES256",
+          jwks_uri: keysUrl,
+        }
+      : { token_endpoint_auth_method: "none" }),
     application_type: "web",
     dpop_bound_access_tokens: true,
   };
@@ -280,7 +286,7 @@ export async function buildSite({
     oauthScopes: OAUTH_SCOPES,
     oauthOptionalScopes: OAUTH_OPTIONAL_SCOPES,
     playwright: false,
-    useConfidentialOauth: false,
+    useConfidentialOauth: settings.oauthKeysUrl !== null,
   };
   const firstSheet = writeStyleSheet(files, "first", firstStyles);
   const laterSheet = writeStyleSheet(files, "later", laterStyles);
@@ -322,7 +328,7 @@ export async function buildSite({
   files.set("/version.json", Buffer.from(JSON.stringify({ version })));
   files.set(
     "/oauth-client-metadata.json",
-    Buffer.from(JSON.stringify(describeOauthClient(hostName), null, 2)),
+    Buffer.from(JSON.stringify(describeOauthClient(hostName, settings.oauthKeysUrl), null, 2)),
   );
 
   return { files, problems: graph.missing.map((missing) => `missing module: ${missing}`) };
