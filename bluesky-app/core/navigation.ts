@@ -5,9 +5,10 @@ interface ProfileLike {
   did: string;
   handle: string;
 }
+/** Some answers leave out the creator, whom the record's own address still names. */
 interface RecordOfCreator {
   uri: string;
-  creator: ProfileLike;
+  creator?: ProfileLike | undefined;
 }
 interface PostLike {
   uri: string;
@@ -40,14 +41,13 @@ export const linkToPostLikes = (post: PostLike): string => `${linkToPost(post)}/
 export const linkToPostQuotes = (post: PostLike): string => `${linkToPost(post)}/quotes`;
 export const linkToPostReposts = (post: PostLike): string => `${linkToPost(post)}/reposts`;
 
+const linkToCreator = ({ uri, creator }: RecordOfCreator): string =>
+  creator ? linkToProfile(creator) : linkToProfileByDid(parseUri(uri).repo ?? "");
 export const linkToFeed = (feed: RecordOfCreator): string =>
-  `${linkToProfile(feed.creator)}/feed/${encodePathSegment(getRKey(feed))}`;
+  `${linkToCreator(feed)}/feed/${encodePathSegment(getRKey(feed))}`;
 export const linkToList = (list: RecordOfCreator): string =>
-  `${linkToProfile(list.creator)}/lists/${encodePathSegment(getRKey(list))}`;
-export const linkToListFromUri = (uri: string): string => {
-  const { repo = "", rkey = "" } = parseUri(uri);
-  return `${linkToProfileByDid(repo)}/lists/${encodePathSegment(rkey)}`;
-};
+  `${linkToCreator(list)}/lists/${encodePathSegment(getRKey(list))}`;
+export const linkToListFromUri = (uri: string): string => linkToList({ uri });
 
 export const linkToSearchPostsByProfile = (profile: ProfileLike): string =>
   `/search?${new URLSearchParams({ q: `from:${hasValidHandle(profile) ? `@${profile.handle}` : profile.did} `, tab: "top" })}`;

@@ -13,7 +13,7 @@ import { DetectedRichText } from "./text/detected-rich-text.ts";
 
 const place = document.createElement("div");
 const onClick = vi.fn((event: Event) => event.preventDefault());
-place.addEventListener("click", onClick);
+for (const type of ["click", "auxclick"]) place.addEventListener(type, onClick);
 
 function add<Item extends HTMLElement>(
   element: Item,
@@ -139,6 +139,7 @@ describe("a read-me", () => {
     const link = markdown.querySelector("a");
     link?.addEventListener("click", (event) => event.preventDefault());
     link?.click();
+    link?.dispatchEvent(new MouseEvent("auxclick", { bubbles: true, button: 1 }));
     expect(onClick).not.toHaveBeenCalled();
     place.prepend(markdown);
     markdown.setAttribute("content", "*New*");

@@ -30,7 +30,7 @@ export class ExternalLinkWarningModal extends Modal<ExternalLinkOptions, boolean
       void dismiss(true);
     };
     const message = html`This link will take you to:
-      <a class="external-link-address" href=${href} target="_blank" rel="noopener noreferrer" dir="ltr" @click=${follow}
+      <a class="external-link-address" href=${href} target="_blank" rel="noopener noreferrer" data-external="true" dir="ltr" @click=${follow}
         ><strong>${host}</strong><span>${pathname}${search}${hash}</span></a
       >`;
     const buttons = [

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../controls/container-link.ts";
-import { cdnImageUrl, formatHandle, parseUri } from "../../core/dataHelpers.ts";
+import { cdnImageUrl, formatHandle } from "../../core/dataHelpers.ts";
 import { linkToFeed } from "../../core/navigation.ts";
 import { showStandIn } from "../../core/utils.ts";
 import type { FeedGeneratorView } from "../../core/wire.ts";
@@ -10,25 +10,10 @@ import { endMessageTemplate, listEndTemplate, type NextPage, pagedListTemplate }
 
 const SKELETON_COUNT = 10;
 
-interface Creator {
-  did: string;
-  handle: string;
-}
-/** A feed or a list as some answers bring it: without its creator, whom the record's own address still names. */
+/** A feed or a list as some answers bring it: without its creator */
 export type WithoutCreator<View extends { creator: unknown }> = Omit<View, "creator"> & {
   creator?: View["creator"];
 };
-
-export const withCreator = ({
-  uri,
-  creator,
-}: {
-  uri: string;
-  creator?: Creator;
-}): {
-  uri: string;
-  creator: Creator;
-} => ({ uri, creator: creator ?? { did: parseUri(uri).repo ?? "", handle: "" } });
 
 export interface FeedsListItem {
   /** A row without one leads nowhere. */
@@ -83,7 +68,7 @@ export function feedGeneratorListItemTemplate({
   const { creator, avatar, displayName } = feedGenerator;
   const by = creator && (creator.did === currentUserDid ? "you" : formatHandle(creator));
   return feedsListItemTemplate({
-    href: linkToFeed(withCreator(feedGenerator)),
+    href: linkToFeed(feedGenerator),
     avatar,
     fallbackAvatar: "/img/feed-avatar-fallback.svg",
     title: displayName,

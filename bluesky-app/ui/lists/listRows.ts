@@ -2,12 +2,12 @@ import type { TemplateResult } from "lit-html";
 import { formatHandle, isModerationList } from "../../core/dataHelpers.ts";
 import { linkToList } from "../../core/navigation.ts";
 import type { ListView } from "../../core/wire.ts";
-import { feedsFeedTemplate, feedsListItemTemplate, type WithoutCreator, withCreator } from "./feedRows.ts";
+import { feedsFeedTemplate, feedsListItemTemplate, type WithoutCreator } from "./feedRows.ts";
 
 function listItemTemplate(list: WithoutCreator<ListView>): TemplateResult {
   const kind = isModerationList(list) ? "Moderation list" : "List";
   return feedsListItemTemplate({
-    href: linkToList(withCreator(list)),
+    href: linkToList(list),
     avatar: list.avatar,
     fallbackAvatar: "/img/list-avatar-fallback.svg",
     title: list.name,

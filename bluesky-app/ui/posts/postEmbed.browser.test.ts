@@ -308,7 +308,8 @@ test("cards of lists and starter packs lead out by an address that exists", () =
   const list = place.querySelector("a");
   expect(list && new URL(list.href).pathname).toBe("/profile/c.example/lists/l");
   expect(getText("a")).toBe("Pilots List by @c.example");
-  // The client's own handling of links, above the post, must not take them.
+  // The client's own handling of links, above the post, must not take them; a middle click it would see.
+  expect(list?.dataset.external).toBe("true");
   list?.addEventListener("click", (event) => event.preventDefault(), { capture: true });
   list?.click();
   expect(onPostClick).not.toHaveBeenCalled();

@@ -297,6 +297,7 @@ function starterPackTemplate(pack: StarterPack): TemplateResult {
     href=${`${getPermalinkOrigin()}/starter-pack/${idOf(creator)}/${rkey}`}
     target="_blank"
     rel="noopener"
+    data-external="true"
     @click=${stopClick}
     >${recordCardTemplate({
       className: "record-card-banner",
@@ -327,6 +328,7 @@ function listTemplate(list: List): TemplateResult {
     href=${`${getPermalinkOrigin()}/profile/${idOf(list.creator)}/lists/${getRKey(list)}`}
     target="_blank"
     rel="noopener"
+    data-external="true"
     @click=${stopClick}
     >${recordCardTemplate({
       className: "record-card-avatar",

@@ -73,6 +73,13 @@ async function openLists(
   return { ...screen, router };
 }
 
+test("a list shows without a word about who made it", async () => {
+  const { creator: _, ...list } = makeList();
+  await openLists(listDetailView, { getList: async () => ({ list, items: [itemOf("pilot")] }) });
+  await expect.element(page.getByRole("heading", { name: "Sea people" })).toBeVisible();
+  await expect.element(button("More options")).toBeVisible();
+});
+
 test("a moderation list has accounts to mute, and no posts", async () => {
   const getListFeed = vi.fn();
   await openLists(listDetailView, {

@@ -46,9 +46,11 @@ export class RenderedMarkdown extends Component {
       }),
     );
     // Links of the text are the browser's to follow, not the client's to route.
-    this.#connection.listen(this, "click", (event) => {
-      if (event.target instanceof Element && event.target.closest("a")) event.stopPropagation();
-    });
+    for (const type of ["click", "auxclick"] as const) {
+      this.#connection.listen(this, type, (event) => {
+        if (event.target instanceof Element && event.target.closest("a")) event.stopPropagation();
+      });
+    }
   }
 
   disconnectedCallback(): void {
