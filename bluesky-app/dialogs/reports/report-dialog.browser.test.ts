@@ -134,6 +134,15 @@ test("what was typed when a phone ended the page is there again, until the repor
   await expect.element(details).toHaveValue("");
 });
 
+test("a name without a blank leaves everything in the sheet", async () => {
+  await page.viewport(360, 740);
+  const { service } = setUp({ labelerDefs: [makeLabeler("did:plc:long", "Moderation".repeat(12))] });
+  void service.openReportDialog(POST).catch(() => {});
+  await choose(/^Misleading/, "Spam", /^Moderation/);
+  const steps = document.querySelector(".report-steps");
+  expect(steps?.scrollWidth).toBe(steps?.clientWidth);
+});
+
 test("without the network's labeler nobody is offered what only it may receive", async () => {
   const { service } = setUp({ labelerDefs: [other] });
   void service.openReportDialog(POST);
