@@ -2,10 +2,15 @@ import { html, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import "../disclosures/moderation-warning.ts";
 import "../disclosures/muted-parent-toggle.ts";
-import { formatHandle, getHidingLabel, getLabelNameAndDescription } from "../../core/dataHelpers.ts";
-import { linkToLabeler } from "../../core/navigation.ts";
+import {
+  formatHandle,
+  getHidingLabel,
+  getLabelNameAndDescription,
+  parseUri,
+} from "../../core/dataHelpers.ts";
+import { linkToLabeler, linkToProfileByDid } from "../../core/navigation.ts";
 import { classnames } from "../../core/utils.ts";
-import type { LabelDefinition, LabelerView, PostView } from "../../core/wire.ts";
+import type { LabelDecision, PostView } from "../../core/wire.ts";
 
 /** Opening or closing the warning must neither follow a link around it nor open the post that it covers. */
 export function keepToggleClickInside(event: Event): void {
@@ -14,35 +19,42 @@ export function keepToggleClickInside(event: Event): void {
   event.stopPropagation();
 }
 
+type AppliedLabel = Pick<LabelDecision, "label" | "labelDefinition" | "labeler">;
+
+/** Who applied the label. The built-in ones need no labeler: authors use them, and so do moderation services. */
+function describeSource({ label, labeler }: AppliedLabel): { name: string; link: string } {
+  if (labeler) return { name: formatHandle(labeler.creator), link: linkToLabeler(labeler) };
+  return parseUri(label.uri).repo === label.src
+    ? { name: "the author.", link: "" }
+    : { name: "a moderation service.", link: linkToProfileByDid(label.src) };
+}
+
 /**
- * Covers content with the warning of one label. Without a labeler the label is its author's own. The element reads its
- * label once, so another label gets one of its own, which is closed.
+ * Covers content with the warning of one label. The element reads its label once, so another label gets one of its own,
+ * which is closed.
  */
 export function moderationWarningTemplate({
   className = "",
   isAuthorLabel = false,
-  labelDefinition,
-  labeler,
   children,
-}: {
+  ...applied
+}: AppliedLabel & {
   className?: string;
   isAuthorLabel?: boolean;
-  labelDefinition: LabelDefinition;
-  labeler?: LabelerView | null | undefined;
   children: unknown;
 }): TemplateResult {
-  const { name } = getLabelNameAndDescription(labelDefinition);
+  const { name } = getLabelNameAndDescription(applied.labelDefinition);
   const label = isAuthorLabel ? `${name} (Account)` : name;
-  const labelerName = labeler ? formatHandle(labeler.creator) : "the author.";
+  const source = describeSource(applied);
   const warning = html`<moderation-warning
     class=${classnames("post-moderation-warning", className)}
     label=${label}
-    labelerName=${labelerName}
-    labelerLink=${labeler ? linkToLabeler(labeler) : ""}
+    labelerName=${source.name}
+    labelerLink=${source.link}
     @click=${keepToggleClickInside}
     >${children}</moderation-warning
   >`;
-  return html`${keyed(`${label} ${labelerName}`, warning)}`;
+  return html`${keyed(`${label} ${source.name}`, warning)}`;
 }
 
 function mutedParentLabel(post: PostView): string | null {

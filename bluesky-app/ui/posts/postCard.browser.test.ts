@@ -121,13 +121,17 @@ describe("the warning over a post", () => {
     expect(query("plugin-rich-text")?.checkVisibility()).toBe(!isCovered);
   });
 
-  test("names who applied the label, and the author where no labeler did", () => {
+  test("names who applied the label, also where it is one that both authors and services use", () => {
     draw({ ...post, contentLabel });
     expect(getText(".labeler-description")).toBe("Labeled by @watch.example");
     expect(query(".labeler-description a")?.getAttribute("href")).toBe("/profile/watch.example");
-    const [hide] = GLOBAL_LABELS;
-    draw({ ...post, contentLabel: makeLabel("!hide", post.uri, { labeler: null, labelDefinition: hide! }) });
+    const [labelDefinition] = GLOBAL_LABELS;
+    const hide = makeLabel("!hide", post.uri, { labeler: null, labelDefinition: labelDefinition! });
+    draw({ ...post, contentLabel: hide });
     expect(getWarning()).toBe("Content Hidden");
+    expect(getText(".labeler-description")).toBe("Labeled by a moderation service.");
+    expect(query(".labeler-description a")?.getAttribute("href")).toBe("/profile/did:plc:watch");
+    draw({ ...post, contentLabel: { ...hide, label: { ...hide.label, src: post.author.did } } });
     expect(getText(".labeler-description")).toBe("Labeled by the author.");
     expect(query(".labeler-description a")).toBeNull();
   });

@@ -148,10 +148,9 @@ export function contentWarningTemplate({
   const { contentLabel, viewer } = post;
   if (!ignoreContentWarning && contentLabel && contentLabel.visibility !== "ignore") {
     return moderationWarningTemplate({
+      ...contentLabel,
       className: "post-content-warning",
       isAuthorLabel: contentLabel.label.uri === post.author.did,
-      labelDefinition: contentLabel.labelDefinition,
-      labeler: contentLabel.labeler,
       children,
     });
   }

@@ -78,9 +78,7 @@ function galleryItemsToImages(items: readonly GalleryItem[] | null | undefined):
 }
 
 function mediaLabelTemplate(mediaLabel: LabelDecision | null | undefined, media: unknown): TemplateResult {
-  if (!mediaLabel) return html`${media}`;
-  const { labelDefinition, labeler } = mediaLabel;
-  return moderationWarningTemplate({ labelDefinition, labeler, children: media });
+  return mediaLabel ? moderationWarningTemplate({ ...mediaLabel, children: media }) : html`${media}`;
 }
 
 /** Draws whatever a post or a message carries besides its text. */
