@@ -123,3 +123,15 @@ test("an emoji comes where the caret was, and the writing goes on behind it", as
   await press("!");
   expect([field.text, picker.isOpen]).toEqual(["a😀!b", false]);
 });
+
+test("an emoji can be chosen while a message is on its way, and stays with the words written since", async () => {
+  await press("one{Enter}");
+  chat.toggleAttribute("loading", true);
+  await press(" two three{ArrowLeft>5/}");
+  await userEvent.click(page.getByRole("button", { name: "Open emoji picker" }));
+  sent[0]?.onSuccess();
+  chat.toggleAttribute("loading", false);
+  const picker = chat.querySelector("emoji-picker-dialog") as EmojiPickerDialog;
+  picker.dispatchEvent(new CustomEvent("select", { detail: { emoji: "😀" } }));
+  expect(field.text).toBe("two 😀three");
+});

@@ -120,8 +120,11 @@ export class ChatInput extends Component {
     const cursor = field.getCursor() ?? 0;
     const rest = removeText(field.text, message);
     const removedCount = field.text.length - rest.length;
+    const follow = (position: number) =>
+      position > start ? Math.max(start, position - removedCount) : position;
     field.setText(rest);
-    if (rest && hasFocus) field.setCursor(cursor > start ? cursor - removedCount : cursor);
+    if (this.#emojiPosition !== null) this.#emojiPosition = follow(this.#emojiPosition);
+    if (rest && hasFocus) field.setCursor(follow(cursor));
   }
 
   /** Where the keyboard is on the screen, its Enter key is the only way to a new line. */
@@ -186,7 +189,7 @@ export class ChatInput extends Component {
             type="button"
             class="icon-button chat-input-emoji-button"
             aria-label="Open emoji picker"
-            ?disabled=${disabled || loading}
+            ?disabled=${disabled}
             @click=${(event: { currentTarget: HTMLElement }) => this.#handleEmojiButtonClick(event.currentTarget)}
           >
             ${emojiIconTemplate()}
