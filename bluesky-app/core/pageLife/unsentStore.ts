@@ -15,6 +15,7 @@ const getStorage = (): Storage => (isOneWindow() ? localStorage : sessionStorage
 /** Names the account that writes on this page: nobody else finds its texts. */
 export function keepUnsentFor(did: string, isSignedIn: () => boolean): void {
   owner = did;
+  setTimeout(() => void dropOldFiles(did), CLEARING_DELAY_MS);
   if (getStorage() === sessionStorage) keepTabApart(did, isSignedIn);
 }
 
@@ -51,6 +52,8 @@ export const listUnsent = (): string =>
 
 /** A database that doesn't answer must not hold up whoever signs out. */
 const FORGETTING_PATIENCE_MS = 3000;
+/** The first posts need the device more. */
+const CLEARING_DELAY_MS = 60_000;
 const FILES = "unsent-file/";
 const files = new KVIndexedDB("tavrel-unsent-files", "files");
 const getFolder = (did: string) => `${FILES}${did}/`;
@@ -63,16 +66,20 @@ async function dropFiles(from: string, to: string): Promise<void> {
   }
 }
 
+/** Those that were given up with their tab. While some text still names a file they wait for a later start. */
+async function dropOldFiles(did: string): Promise<void> {
+  const folder = getFolder(did);
+  if (Object.values(localStorage).some((text: string) => text.includes(folder))) return;
+  await dropFiles(folder, `${folder}${Date.now() - MAX_COPY_AGE_MS}`);
+}
+
 export const isUnsentFile = (path: string): boolean => path.startsWith(FILES);
 
 /** Files are too large for where texts are kept. Gives the path, for `keepUnsent`, once the file is safe. */
 export async function keepUnsentFile(file: Blob | string): Promise<string> {
-  const folder = getFolder(owner);
-  const path = `${folder}${Date.now()}/${crypto.randomUUID()}`;
+  const path = `${getFolder(owner)}${Date.now()}/${crypto.randomUUID()}`;
   if (typeof file === "string") await files.put(path, file);
   else await putFile(file, (stored) => files.put(path, stored));
-  // Whatever named those is gone.
-  void dropFiles(folder, `${folder}${Date.now() - MAX_COPY_AGE_MS}`);
   return path;
 }
 
