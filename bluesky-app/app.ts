@@ -4,9 +4,8 @@ import { holdPlace } from "./core/page/heldPlace.ts";
 import { scrollLocks } from "./core/page/scrollLocks.ts";
 import { showToast } from "./core/page/toasts.ts";
 import { onceShown } from "./core/pageLife/drawnAhead.ts";
-import { followLaterPages } from "./core/pageLife/followLaterPages.ts";
 import { keepTypedFields } from "./core/pageLife/keepTypedFields.ts";
-import { skipQuestion } from "./core/pageLife/leavePage.ts";
+import { renewWhenOutdated } from "./core/pageLife/renewPage.ts";
 import { type RouteParams, Router } from "./core/router.ts";
 import { effect, Signal, untrack } from "./core/signals.ts";
 import {
@@ -19,6 +18,7 @@ import {
   loadModule,
   loadOrTell,
   setPressFailureNotice,
+  skipQuestion,
 } from "./core/utils.ts";
 import { DataLayer } from "./dataLayer/dataLayer.ts";
 import { HiddenFeedItemsStore } from "./dataLayer/hiddenFeedItemsStore.ts";
@@ -69,13 +69,13 @@ async function getReadableSession(auth: Auth): Promise<AuthSession | null> {
 interface DialogOwner extends HTMLElement {
   close?: () => unknown;
   confirmClose?: () => Promise<boolean>;
-  holdPage?: () => unknown;
+  stayOverNextPage?: () => unknown;
 }
 
 /** What holds something typed asks before it closes, and stays open over the next page when told to. */
 async function closeIfConfirmed(owner: DialogOwner): Promise<void> {
   if ((await owner.confirmClose?.()) ?? true) await owner.close?.();
-  else owner.holdPage?.();
+  else owner.stayOverNextPage?.();
 }
 
 /** The composer asks for all that stands in it. */
@@ -170,8 +170,8 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   const session = await getReadableSession(auth);
   if (session) {
     auth.leaveWhenSignedOut(session.did);
-    auth.leaveWhenChanged(session.did);
     keepUnsentFor(session.did, () => auth.provider.isSignedIn(session.did));
+    renewWhenOutdated(() => auth.provider.isCurrent(session.did));
   }
   const { appViewServiceDid, chatServiceDid } = getAppViewConfig();
   const api = new Api(session, {
@@ -325,7 +325,6 @@ export async function main(): Promise<void> {
   interceptLinks(router);
   ignoreStrayClicks();
   keepTypedFields();
-  followLaterPages();
   const root = document.getElementById("app-root");
   if (!root) throw new Error("The page has no element for the client");
   await waitForFirstFeed(context.dataLayer);

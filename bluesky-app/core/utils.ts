@@ -1,11 +1,6 @@
 /** Small functions and classes that every part of the client uses. */
 
-export * from "./pageLife/leftPage.ts";
-export * from "./pageLife/pageHold.ts";
-export * from "./pageLife/storedFile.ts";
-export * from "./pageLife/tabCopy.ts";
-export * from "./pageLife/tabLock.ts";
-export * from "./pageLife/unsentStore.ts";
+export * from "./pageLife.ts";
 export * from "./utils/base64url.ts";
 export * from "./utils/classWith.ts";
 export * from "./utils/composing.ts";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { TimeoutError } from "../core/utils.ts";
+import { askBeforeLeaving, TimeoutError } from "../core/utils.ts";
 import { FakeStorage, json, makeJwt, settle, stubNetwork, stubPage } from "./auth/testKit.ts";
 import {
   type AccountEntry,
@@ -121,31 +121,13 @@ test("a tab leaves when its account signs out in another one, unless something u
   window.dispatchEvent(new Event("storage"));
   expect(window.location.href).toBe("https://app.example.com/messages");
   await provider.logout();
-  const hold = (event: Event) => event.preventDefault();
-  window.addEventListener("beforeunload", hold);
+  const letGo = askBeforeLeaving(() => true);
   window.dispatchEvent(new Event("storage"));
   expect(window.location.href).toBe("https://app.example.com/messages");
-  window.removeEventListener("beforeunload", hold);
+  letGo();
   window.dispatchEvent(new Event("storage"));
   expect(window.location.href).toBe("/login?returnTo=%2Fmessages");
 });
-
-test.each(["signed out", "changed the account"])(
-  "Back shows nobody the pages of whoever has %s since, not even while the next one loads",
-  async (change) => {
-    stubPage("https://app.example.com/messages");
-    const body = { hidden: false };
-    vi.stubGlobal("document", { body });
-    const comeBack = () => window.dispatchEvent(Object.assign(new Event("pageshow"), { persisted: true }));
-    const provider = createFakeProvider([account("did:1"), account("did:2")]);
-    new Auth(provider).leaveWhenChanged("did:1");
-    comeBack();
-    expect([body.hidden, vi.mocked(window.location.reload).mock.calls.length]).toEqual([false, 0]);
-    await (change === "signed out" ? provider.logout() : provider.switchToAccount("did:2"));
-    comeBack();
-    expect([body.hidden, vi.mocked(window.location.reload).mock.calls.length]).toEqual([true, 1]);
-  },
-);
 
 test.each([true, false])("an address signs out when the user says so: %s", async (answer) => {
   const page = stubPage("https://app.example.com/search?force-logout&q=cats#top");
@@ -189,7 +171,6 @@ test("whoever switches and then stays for something unsent is not the other acco
   void new Auth(provider).switchAccount("did:2");
   await vi.advanceTimersByTimeAsync(0);
   const question = new Event("beforeunload", { cancelable: true });
-  Object.defineProperty(question, "isTrusted", { value: true });
   window.addEventListener("beforeunload", (event) => event.preventDefault());
   window.dispatchEvent(question);
   await vi.advanceTimersByTimeAsync(10_000);

@@ -1,8 +1,7 @@
 import { HOST_APP_HOST_NAME } from "../core/config.ts";
 import { readEnv } from "../core/env.ts";
 import { linkToLogin, validateReturnToParam } from "../core/navigation.ts";
-import { redirectTo, reloadPage, skipQuestion } from "../core/pageLife/leavePage.ts";
-import { onStay } from "../core/pageLife/stay.ts";
+import { onStay, redirectTo, reloadPage } from "../core/pageLife/leavePage.ts";
 import { forgetUnsentOf, isNative, isPageHeld, withTimeout } from "../core/utils.ts";
 import type { IdentityResolver } from "./atproto.ts";
 import { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
@@ -68,19 +67,6 @@ export class Auth {
   leaveWhenSignedOut(did: string): void {
     window.addEventListener("storage", () => {
       if (!this.provider.isSignedIn(did) && !isPageHeld()) void redirectTo(linkToLogin());
-    });
-  }
-
-  /**
-   * "Back" can bring a page again as it was left. Once this tab has signed out, or goes on as somebody else, what it shows
-   * is for nobody there; what is unsent on it is kept, or was given up.
-   */
-  leaveWhenChanged(did: string): void {
-    window.addEventListener("pageshow", ({ persisted }) => {
-      if (!persisted || this.provider.isCurrent(did)) return;
-      document.body.hidden = true;
-      skipQuestion();
-      void reloadPage();
     });
   }
 

@@ -1,4 +1,4 @@
-import { loadUntilBack } from "../core/pageLife/leftPage.ts";
+import { loadUntilBack } from "../core/pageLife/untilBack.ts";
 import { fetchFile } from "../core/utils/loading/fetchFile.ts";
 import { addLaterStyles } from "../core/utils/loading/laterStyles.ts";
 import { waitForFirstScreen } from "../views/layout/firstScreen.ts";

@@ -1,36 +1,22 @@
-import { afterLockedWork } from "../utils.ts";
 import { leaveUncounted } from "./distressReloads.ts";
+import { afterLockedWork } from "./tabLock.ts";
 
-/** Sends the browser elsewhere. Never completes, so that nothing of the page that is being left goes on. */
-export function leaveTo(url: string): Promise<never> {
+/** Never completes, so that nothing of the page that is being left goes on. */
+function leave(go: () => void): Promise<never> {
   afterLockedWork(() => {
     leaveUncounted();
-    window.location.href = url;
+    go();
   });
   return new Promise(() => {});
 }
 
-let isAskingWanted = true;
-// Browsers call a window's listeners in the order in which they came, so this one has to be there before all that ask.
-globalThis.window?.addEventListener("beforeunload", (event) => {
-  if (!isAskingWanted) event.stopImmediatePropagation();
-});
-
-/** For a page of which all that is unsent comes back: the browser doesn't ask when it is left next. */
-export function skipQuestion(): void {
-  isAskingWanted = false;
-  // "Back" can bring this very page again.
-  const onReturn = () => {
-    isAskingWanted = true;
-  };
-  window.addEventListener("pageshow", onReturn, { once: true });
-}
-
+export const leaveTo = (url: string): Promise<never> =>
+  leave(() => {
+    window.location.href = url;
+  });
+export const reloadPage = (): Promise<never> => leave(() => window.location.reload());
 /** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */
-export function redirectTo(url: string): Promise<never> {
-  afterLockedWork(() => void redirectAtOnce(url));
-  return new Promise(() => {});
-}
+export const redirectTo = (url: string): Promise<never> => leave(() => window.location.replace(url));
 
 /** The same from within work under a lock, which would wait for its own end. */
 export function redirectAtOnce(url: string): Promise<never> {
@@ -39,10 +25,26 @@ export function redirectAtOnce(url: string): Promise<never> {
   return new Promise(() => {});
 }
 
-export function reloadPage(): Promise<never> {
-  afterLockedWork(() => {
-    leaveUncounted();
-    window.location.reload();
-  });
-  return new Promise(() => {});
+/** A page that is really left has ended by then, as a rule. */
+const STAY_AFTER_MS = 3000;
+
+/**
+ * Runs `goOn` when a page that was to be left is still there: the browser has kept it for the way back, or asked
+ * because of something unsent, and the user has stayed. What waited for the page to go must not hold anybody. Returns
+ * what ends it.
+ */
+export function onStay(goOn: () => void): () => void {
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  const onPageShow = ({ persisted }: PageTransitionEvent) => {
+    if (persisted) goOn();
+  };
+  const onBeforeUnload = (event: Event) => {
+    setTimeout(() => {
+      if (event.defaultPrevented && !signal.aborted) goOn();
+    }, STAY_AFTER_MS);
+  };
+  window.addEventListener("pageshow", onPageShow, { signal });
+  window.addEventListener("beforeunload", onBeforeUnload, { signal });
+  return () => listeners.abort();
 }

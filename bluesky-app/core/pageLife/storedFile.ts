@@ -1,4 +1,4 @@
-import { loadUntilBack } from "./leftPage.ts";
+import { loadUntilBack } from "./untilBack.ts";
 
 /** A file where only bytes can be stored: in Safari's private windows. */
 interface FileBytes {

@@ -1,4 +1,4 @@
-import { loadUntilBack } from "../pageLife/leftPage.ts";
+import { loadUntilBack } from "../pageLife/untilBack.ts";
 
 interface Load {
   image: HTMLImageElement;

@@ -1,6 +1,12 @@
 import { html, nothing, render } from "lit-html";
 import { emojiIconTemplate, sendIconTemplate } from "../../core/icons.ts";
-import { getByteLength, graphemeCount, hasKeyboardInput, isComposingKey } from "../../core/utils.ts";
+import {
+  askBeforeLeaving,
+  getByteLength,
+  graphemeCount,
+  hasKeyboardInput,
+  isComposingKey,
+} from "../../core/utils.ts";
 import { Component } from "../../ui/drawing/component.ts";
 import type { EmojiPickerDialog } from "../text-input/emoji-picker-dialog.ts";
 import "../text-input/emoji-picker-dialog.ts";
@@ -53,22 +59,11 @@ export class ChatInput extends Component {
   }
 
   connectedCallback(): void {
-    if (!this.isConnected) return;
-    window.addEventListener("beforeunload", this.#holdPage);
-    if (this.#isBuilt) return;
+    if (!this.isConnected || this.#isBuilt) return;
     this.#isBuilt = true;
     this.#render();
     this.#reportHeight();
   }
-
-  disconnectedCallback(): void {
-    if (!this.isConnected) window.removeEventListener("beforeunload", this.#holdPage);
-  }
-
-  /** An unsent message goes with the page, also when that is left because the session has ended. */
-  readonly #holdPage = (event: Event): void => {
-    if (this.messageText.trim() !== "") event.preventDefault();
-  };
 
   attributeChangedCallback(): void {
     if (!this.#isBuilt) return;
@@ -216,3 +211,10 @@ export class ChatInput extends Component {
   }
 }
 ChatInput.register();
+
+/** An unsent message goes with the page, also when that is left because the session has ended. */
+askBeforeLeaving(() =>
+  [...document.querySelectorAll<ChatInput>("chat-input")].some(
+    ({ messageText }) => messageText.trim() !== "",
+  ),
+);

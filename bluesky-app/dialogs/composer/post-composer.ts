@@ -3,7 +3,7 @@ import { resetScrollOnBlur } from "../../core/page/dialogHelpers.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import { effect } from "../../core/signals.ts";
-import { isComposingKey, keepUnsent } from "../../core/utils.ts";
+import { askBeforeLeaving, isComposingKey, keepUnsent } from "../../core/utils.ts";
 import type { PostView, Profile } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { IdentityResolver } from "../../network/atproto.ts";
@@ -99,17 +99,9 @@ export class PostComposer extends SheetElement implements Composer {
     });
     const { signal } = this.#listeners;
     // The page itself can be left, too.
-    window.addEventListener(
-      "beforeunload",
-      (event) => {
-        if (this.closing.wouldLeavingLoseWork()) event.preventDefault();
-      },
-      { signal },
-    );
-    signal.addEventListener(
-      "abort",
-      effect(() => keepThread(this), { runWhenHidden: true }),
-    );
+    const letPageGo = askBeforeLeaving(() => this.closing.wouldLeavingLoseWork());
+    const stopKeeping = effect(() => keepThread(this), { runWhenHidden: true });
+    for (const stop of [letPageGo, stopKeeping]) signal.addEventListener("abort", stop);
     this.addEventListener(this.closingEvent, () => this.#stopListening(), { signal });
   }
 

@@ -5,14 +5,9 @@ import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import {
   classnames,
-  dropUnsentFile,
   getByteLength,
   graphemeCount,
-  keepUnsent,
-  keepUnsentFile,
   readFileAsDataUrl,
-  readUnsent,
-  readUnsentFile,
   showStandIn,
 } from "../../core/utils.ts";
 import { explainWayOut } from "../../network/api.ts";
@@ -20,6 +15,7 @@ import { menuGroupTemplate, openContextMenu } from "../../ui/menus/menus.ts";
 import { offerSignIn } from "../../ui/modals/signInAgain.ts";
 import { AskingSheet } from "../../ui/sheets/asking-sheet.ts";
 import type { FormPicture } from "./form-sheet/formPicture.ts";
+import { KeptEntries } from "./form-sheet/keptEntries.ts";
 import { ImageCropper } from "./image-cropper.ts";
 
 /** Who saves calls exactly one of the two. */
@@ -51,12 +47,6 @@ interface TextField {
   onInput: (value: string) => void;
 }
 
-/** Without a path when the device has no room for the new picture. */
-interface KeptPicture {
-  isRemoved: boolean;
-  path?: string;
-}
-
 /**
  * A sheet with texts and pictures that are saved together. It writes nothing itself: its opener gets what was
  * entered in an event and answers through one of two callbacks. Until then nothing that was entered goes away
@@ -80,8 +70,11 @@ export abstract class FormSheet extends AskingSheet {
   #hasToldOfReturn = false;
   /** As they were last drawn, by id */
   readonly #fields = new Map<string, TextField>();
-  /** What the fields held before anything was typed, by id */
-  readonly #startTexts = new Map<string, string>();
+  readonly #kept = new KeptEntries({
+    kind: this.localName,
+    getSubject: () => this.subject,
+    isOpen: () => this.isMeantOpen,
+  });
 
   protected abstract _canSave(): boolean;
   protected abstract fieldsTemplate(): TemplateResult;
@@ -130,27 +123,20 @@ export abstract class FormSheet extends AskingSheet {
     this.addEventListener(this.closingEvent, () => this.#forget(), { once: true });
   }
 
-  #getKeptName(fieldId: string): `field/${string}` {
-    return `field/${fieldId}/${this.subject}`;
+  /** What was entered when a phone ended the page is there again. */
+  #takeBack(): void {
+    const fields = [...this.dialog.querySelectorAll<HTMLInputElement>(".text-field")];
+    const areBack = fields.map((field) => this.#kept.takeBackText(field, { hasNewest: this.#hasNewest }));
+    if (areBack.includes(true)) this.#tellOfReturn();
+    this.#broughtPictures = Promise.all([...this.#pictures].map((picture) => this.#takeBackPicture(picture)));
   }
 
-  /** What was typed when a phone ended the page is typed again, and what was chosen chosen. */
-  #takeBack(): void {
-    for (const control of this.dialog.querySelectorAll<HTMLInputElement>(".text-field")) {
-      this.#startTexts.set(control.id, control.value);
-      const name = this.#getKeptName(control.id);
-      const kept = readUnsent<string>(name);
-      if (kept === control.value) {
-        // It was saved after all, and must not come back over what another device writes later.
-        if (this.#hasNewest) keepUnsent(name, null);
-        continue;
-      }
-      if (kept === null) continue;
-      control.value = kept;
-      control.dispatchEvent(new InputEvent("input"));
-      this.#tellOfReturn();
-    }
-    this.#broughtPictures = Promise.all([...this.#pictures].map((picture) => this.#takeBackPicture(picture)));
+  async #takeBackPicture(picture: FormPicture): Promise<void> {
+    const outcome = await this.#kept.takeBackPicture(picture);
+    if (!outcome) return;
+    if (outcome === "back") this.#tellOfReturn();
+    else this.#error = `Please choose your ${picture.name.toLowerCase()} again.`;
+    this.draw();
   }
 
   /** It may be weeks old, and goes out with whatever else is changed now. */
@@ -161,46 +147,8 @@ export abstract class FormSheet extends AskingSheet {
   }
 
   #forget(): void {
-    for (const { id } of this.dialog.querySelectorAll(".text-field")) keepUnsent(this.#getKeptName(id), null);
-    for (const picture of this.#pictures) this.#forgetPicture(picture);
-  }
-
-  #getPictureName({ name }: FormPicture): `field/${string}` {
-    return this.#getKeptName(`${this.localName}-${name}`);
-  }
-
-  #forgetPicture(picture: FormPicture): void {
-    const { path } = readUnsent<KeptPicture>(this.#getPictureName(picture)) ?? {};
-    if (path) void dropUnsentFile(path);
-    keepUnsent(this.#getPictureName(picture), null);
-  }
-
-  async #keepPicture(picture: FormPicture): Promise<void> {
-    const { framed, isRemoved } = picture;
-    this.#forgetPicture(picture);
-    keepUnsent(this.#getPictureName(picture), { isRemoved });
-    if (!framed) return;
-    try {
-      const path = await keepUnsentFile(framed);
-      if (this.isMeantOpen && picture.framed === framed)
-        keepUnsent(this.#getPictureName(picture), { isRemoved, path });
-      else await dropUnsentFile(path);
-    } catch (error) {
-      console.warn("The picture could not be kept for the next page", error);
-    }
-  }
-
-  async #takeBackPicture(picture: FormPicture): Promise<void> {
-    const kept = readUnsent<KeptPicture>(this.#getPictureName(picture));
-    if (!kept) return;
-    const { isRemoved, path } = kept;
-    const framed = path && (await readUnsentFile<string>(path).catch(() => null));
-    if (!this.isMeantOpen || picture.hasChanged) return;
-    picture.isRemoved = isRemoved;
-    picture.framed = framed || null;
-    if (picture.hasChanged) this.#tellOfReturn();
-    else this.#error = `Please choose your ${picture.name.toLowerCase()} again.`;
-    this.draw();
+    for (const { id } of this.dialog.querySelectorAll(".text-field")) this.#kept.forgetText(id);
+    for (const picture of this.#pictures) this.#kept.forgetPicture(picture);
   }
 
   protected get discardQuestion() {
@@ -292,8 +240,7 @@ export abstract class FormSheet extends AskingSheet {
     const onInputEvent = (event: InputEvent & { target: HTMLInputElement | HTMLTextAreaElement }) => {
       const text = event.target.value;
       onInput(text);
-      // A field as it was is nobody's change, and another device may write it before the form is opened next.
-      keepUnsent(this.#getKeptName(id), text === this.#startTexts.get(id) ? null : text);
+      this.#kept.keepText(id, text);
       this.draw();
     };
     const control = isLong
@@ -379,7 +326,7 @@ export abstract class FormSheet extends AskingSheet {
       onClick: () => {
         picture.framed = null;
         picture.isRemoved = true;
-        void this.#keepPicture(picture);
+        void this.#kept.keepPicture(picture);
         this.draw();
       },
     };
@@ -427,7 +374,7 @@ export abstract class FormSheet extends AskingSheet {
     const { picture } = this.#cropping;
     picture.framed = framed;
     picture.isRemoved = false;
-    void this.#keepPicture(picture);
+    void this.#kept.keepPicture(picture);
     this.#crop(null);
   }
 

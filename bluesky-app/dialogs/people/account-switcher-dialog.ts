@@ -3,7 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { formatHandle, getDisplayName } from "../../core/dataHelpers.ts";
 import { checkIconTemplate, chevronRightIconTemplate, userPlusIconTemplate } from "../../core/icons.ts";
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
-import { onStay } from "../../core/pageLife/stay.ts";
+import { onStay } from "../../core/pageLife/leavePage.ts";
 import { ReactiveStore, Signal, untrack } from "../../core/signals.ts";
 import { classnames } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";

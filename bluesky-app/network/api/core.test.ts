@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { BSKY_LABELER_DID, PUBLIC_SERVICE_ENDPOINT_URL } from "../../core/config.ts";
-import { withTabLock } from "../../core/utils.ts";
+import { askBeforeLeaving, withTabLock } from "../../core/utils.ts";
 import { Api, ApiError, isUnanswered, SignedOutError } from "../api.ts";
 import { RefreshTokenError } from "../auth/errors.ts";
 import { json, settle, stubNetwork, stubPage } from "../auth/testKit.ts";
@@ -142,7 +142,7 @@ test.each([
 test("a page with something unsaved on it stays, and the caller is told", async () => {
   stubPage("https://app.example.com/");
   vi.stubGlobal("navigator", {});
-  window.addEventListener("beforeunload", (event) => event.preventDefault());
+  onTestFinished(askBeforeLeaving(() => true));
   const { api } = connect(() => Promise.reject(new TokenRefreshError("gone")));
   await expect(api.request("com.example.write")).rejects.toThrow(SignedOutError);
   expect(window.location.href).toBe("https://app.example.com/");

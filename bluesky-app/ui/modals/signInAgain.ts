@@ -1,6 +1,6 @@
 import { linkToLogin } from "../../core/navigation.ts";
-import { leaveTo, skipQuestion } from "../../core/pageLife/leavePage.ts";
-import { isOneWindow } from "../../core/utils.ts";
+import { leaveTo } from "../../core/pageLife/leavePage.ts";
+import { isOneWindow, skipQuestion } from "../../core/utils.ts";
 import { SignedOutError } from "../../network/api.ts";
 import { confirmModal } from "./confirmModal.ts";
 

@@ -1,4 +1,5 @@
 import type { DragToDismissOptions } from "../../core/page/dragHelpers.ts";
+import { askBeforeLeaving } from "../../core/utils.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import { SheetElement } from "./sheet-element.ts";
 
@@ -33,13 +34,9 @@ export abstract class AskingSheet extends SheetElement {
     this.isMeantOpen = true;
     super.open();
     if (!isFirst) return;
-    const listeners = new AbortController();
     // The page itself can be left, too, and a session can end while something stands here.
-    const hold = (event: Event) => {
-      if (this.isMeantOpen && this.isConnected && this._isDirty()) event.preventDefault();
-    };
-    window.addEventListener("beforeunload", hold, { signal: listeners.signal });
-    this.addEventListener(this.closingEvent, () => listeners.abort(), { once: true });
+    const letPageGo = askBeforeLeaving(() => this.isMeantOpen && this.isConnected && this._isDirty());
+    this.addEventListener(this.closingEvent, letPageGo, { once: true });
   }
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {

@@ -87,8 +87,8 @@ export abstract class SheetElement extends Component {
     });
   }
 
-  /** For a sheet that stays while another page comes behind it. */
-  holdPage(): void {
+  /** Another page comes behind it. */
+  stayOverNextPage(): void {
     if (!this.dialog.open) return;
     this.#scrollLock?.release();
     this.#scrollLock = scrollLocks.acquire({ target: this });

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { AppViewConfig } from "../../core/config.ts";
-import { onStay } from "../../core/pageLife/stay.ts";
+import { onStay } from "../../core/pageLife/leavePage.ts";
 import { bindPageTitle, onPageHide, onPageShow, pageEffect, whileActive } from "../../core/router.ts";
 import { raf } from "../../core/utils.ts";
 import type { Profile } from "../../core/wire.ts";

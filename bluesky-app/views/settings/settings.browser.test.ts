@@ -5,9 +5,10 @@ import "../../styles/menus-modals.css";
 import "../../styles/layout.css";
 import "../../styles/profile.css";
 import "../../styles/settings.css";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scrollLocks } from "../../core/page/scrollLocks.ts";
+import { askBeforeLeaving } from "../../core/utils.ts";
 import type { AccountEntry } from "../../network/auth.ts";
 import { makeAccount } from "../../ui/testKit.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
@@ -121,7 +122,7 @@ test("the last other account goes, though the push service does not answer", asy
 });
 
 test("signing out warns of what is unsent, turns push off first, and happens even when that fails", async () => {
-  window.addEventListener("beforeunload", (event) => event.preventDefault(), { once: true });
+  onTestFinished(askBeforeLeaving(() => true));
   const disable = vi.fn().mockRejectedValue(new Error("offline"));
   const { logout } = await openSettings([], {
     supportsMultipleAccounts: () => false,

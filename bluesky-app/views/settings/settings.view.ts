@@ -9,8 +9,7 @@ import {
   notificationsIconTemplate,
   restrictedIconTemplate,
 } from "../../core/icons.ts";
-import { reloadPage } from "../../core/pageLife/leavePage.ts";
-import { onStay } from "../../core/pageLife/stay.ts";
+import { onStay, reloadPage } from "../../core/pageLife/leavePage.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect, whileActive } from "../../core/router.ts";
 import { untrack } from "../../core/signals.ts";
 import { forgetUnsentOf, isPageHeld } from "../../core/utils.ts";

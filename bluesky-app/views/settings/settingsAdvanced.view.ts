@@ -1,5 +1,5 @@
 import { html, render } from "lit-html";
-import { onStay } from "../../core/pageLife/stay.ts";
+import { onStay } from "../../core/pageLife/leavePage.ts";
 import { bindPageTitle, pageEffect, whileActive } from "../../core/router.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";

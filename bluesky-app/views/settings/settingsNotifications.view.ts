@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { onStay } from "../../core/pageLife/stay.ts";
+import { onStay } from "../../core/pageLife/leavePage.ts";
 import "../../ui/controls/toggle-switch.ts";
 import { showToast } from "../../core/page/toasts.ts";
 import { bindPageTitle, pageEffect, whileActive } from "../../core/router.ts";

@@ -1,6 +1,5 @@
-import { leaveUncounted } from "../../pageLife/distressReloads.ts";
-import { loadUntilBack } from "../../pageLife/leftPage.ts";
-import { afterLockedWork } from "../../pageLife/tabLock.ts";
+import { reloadPage } from "../../pageLife/leavePage.ts";
+import { loadUntilBack } from "../../pageLife/untilBack.ts";
 import { wait } from "../waiting/waiting.ts";
 import { waitForLaterStyles } from "./laterStyles.ts";
 
@@ -120,10 +119,7 @@ export async function reloadForModule(error: unknown): Promise<never> {
   const answer = await fetch("/version.json", { cache: "no-store", signal }).catch(() => null);
   if (!answer?.ok) throw error;
   sessionStorage.setItem(RELOADED_AT, String(Date.now()));
-  afterLockedWork(() => {
-    leaveUncounted();
-    window.location.reload();
-  });
+  void reloadPage();
   // Somebody may stay for the sake of what is typed here.
   await wait(ANSWER_LIMIT_MS);
   throw error;

@@ -1,5 +1,5 @@
 import { ReactiveStore, Signal } from "../../../core/signals.ts";
-import { keepUnsent, readUnsent } from "../../../core/utils.ts";
+import { askBeforeLeaving, keepUnsent, readUnsent } from "../../../core/utils.ts";
 import type { MessageView } from "../../../core/wire.ts";
 import type { resolveRecordFromLink } from "../../../dataLayer/posting/embedHelpers.ts";
 
@@ -58,9 +58,7 @@ class UnsentTexts extends Map<string, string> {
  */
 export const unsentTexts = new UnsentTexts();
 // They go with the tab, also when their conversation's page has gone before.
-window.addEventListener("beforeunload", (event) => {
-  if ([...unsentTexts.values()].some((text) => text.trim() !== "")) event.preventDefault();
-});
+askBeforeLeaving(() => [...unsentTexts.values()].some((text) => text.trim() !== ""));
 
 export class ChatDetailState extends ReactiveStore {
   /** Older messages load only after the list has stood at its end. */
