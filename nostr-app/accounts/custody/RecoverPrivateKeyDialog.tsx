@@ -5,6 +5,7 @@ import type { CustodyAccount, CustodyOperator } from "../../services/custody/cus
 import { keyCustodyService } from "../../services/custody/keyCustodyService.ts";
 import { hostOfUrl } from "../../services/custody/operators.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
 import { SettingsSection } from "../../ui/settings/SettingsBlocks.tsx";
 import { SettingsRow } from "../../ui/settings/SettingsRow.tsx";
 import { AccountForm } from "../forms/AccountForm.tsx";
@@ -60,7 +61,13 @@ function ShardCollection({ account, onRecovered }: ShardCollectionProps) {
               shards.has(operator.url) ? (
                 <Check className="recovered-shard" aria-label={t("Done")} />
               ) : (
-                <Button size="sm" disabled={progress !== null} onClick={() => handleRecover(operator)}>
+                <Button
+                  size="sm"
+                  disabled={progress !== null}
+                  aria-busy={progress === operator.url}
+                  onClick={() => handleRecover(operator)}
+                >
+                  {progress === operator.url && <Spinner />}
                   {t(progress === operator.url ? "Recovering..." : "Recover")}
                 </Button>
               )

@@ -896,9 +896,9 @@ export const FRENCH: MessageCatalogue = {
   Upload: "Envoyer",
   Drafts: "Brouillons",
   Failed: "Échecs",
-  'It waits until you press "Retry".': "Elle attend que vous appuyiez sur « Réessayer ».",
+  'It waits until you press "Retry".': 'Elle attend que vous appuyiez sur "Réessayer".',
   "Some relays may have this note already": "Certains relais ont peut-être déjà cette note",
-  '"Delete" removes it from this device only.': "« Supprimer » ne la retire que de cet appareil.",
+  '"Delete" removes it from this device only.': '"Supprimer" ne la retire que de cet appareil.',
   "Not word for word in the source": "Ne figure pas mot pour mot dans la source",
   "Save as draft?": "Enregistrer comme brouillon ?",
   "Your changes will be saved to the drafts box.":

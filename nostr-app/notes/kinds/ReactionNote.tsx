@@ -9,7 +9,7 @@ function getReaction({ content, tags }: NostrEvent) {
   return custom ?? (content && isShortReaction(content) ? content : "+");
 }
 
-/** One emoji, large. */
+/** An emoji or two, large. */
 export const ReactionNote = ({ event, className }: { event: NostrEvent; className?: string }) => (
   <div className={className}>
     <Emoji

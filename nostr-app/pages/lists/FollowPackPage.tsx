@@ -71,9 +71,7 @@ function FollowPack({ event }: { event: NostrEvent }) {
           <TabsTrigger value="feed">{t("Feed")}</TabsTrigger>
         </TabsList>
       </div>
-      <TabsContent value="users">
-        <PubkeyList pubkeys={pubkeys} />
-      </TabsContent>
+      <TabsContent value="users">{pubkeys.length > 0 && <PubkeyList pubkeys={pubkeys} />}</TabsContent>
       <TabsContent value="feed">
         {pubkeys.length > 0 && (
           <FollowPackFeed feedId={`follow-pack-${getEventKey(event)}`} pubkeys={pubkeys} />

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { lightningService } from "../../../services/singletons.ts";
 import { joinClasses } from "../../../ui/joinClasses.ts";
@@ -16,12 +16,10 @@ export function DonationPrompt({ className }: { className?: string }) {
   const t = useMessages();
   const [dialog, setDialog] = useState({ isOpen: false, amount: 0 });
   const [refreshKey, setRefreshKey] = useState(0);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
 
   function handleDonated() {
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => {
+    // Also for who has left the page by then: the next visit finds the new list.
+    setTimeout(() => {
       lightningService.invalidateRecentSupportersCache();
       setRefreshKey((key) => key + 1);
     }, REFRESH_AFTER_MS);
