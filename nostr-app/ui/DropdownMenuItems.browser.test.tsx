@@ -37,6 +37,7 @@ function Menu({ dir }: { dir: "ltr" | "rtl" }) {
             <DropdownMenuSub>
               <DropdownMenuSubTrigger inset>More</DropdownMenuSubTrigger>
             </DropdownMenuSub>
+            <DropdownMenuItem data-destructive>Logout</DropdownMenuItem>
             <DropdownMenuItem disabled onSelect={onSelect}>
               Delete
             </DropdownMenuItem>
@@ -62,6 +63,16 @@ test.each(["ltr", "rtl"] as const)(
     expect(chevron && getComputedStyle(chevron).scale).toBe(dir === "ltr" ? "none" : "-1 1");
   },
 );
+
+test("what ends something stays red under the pointer", async () => {
+  await render(<Menu dir="ltr" />);
+  const row = page.getByRole("menuitem", { name: "Logout" });
+  const { color } = getComputedStyle(row.element());
+  expect(color).not.toBe(getComputedStyle(page.getByRole("menuitem", { name: "More" }).element()).color);
+  await userEvent.hover(row);
+  await expect.element(row).toHaveAttribute("data-highlighted");
+  expect(getComputedStyle(row.element()).color).toBe(color);
+});
 
 test("a disabled row can't be pressed", async () => {
   await render(<Menu dir="ltr" />);

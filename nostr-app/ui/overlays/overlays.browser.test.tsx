@@ -233,6 +233,18 @@ test("a small screen shows a drawer, a wide one a dialog, and what is open stays
   await vi.waitFor(() => expect(page.getByRole("dialog").element()).toHaveClass("dialog"));
 });
 
+test("however much it holds, a drawer leaves as much of the page in view as its own style asks for", async () => {
+  await render(
+    <ScreenSizeContext value={{ isSmallScreen: true, isLargeScreen: false }}>
+      <ResponsiveDialog open onOpenChange={() => {}}>
+        <div style={{ height: 5000 }} />
+      </ResponsiveDialog>
+    </ScreenSizeContext>,
+  );
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  expect(page.getByRole("dialog").element().clientHeight).toBeCloseTo(0.9 * innerHeight, -1);
+});
+
 function Menu({ onCardClick, itemCount = 1 }: { onCardClick: () => void; itemCount?: number }) {
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: stands for a card that opens its note
