@@ -196,6 +196,21 @@ test.each([
   expect(panel.style.transform).toBe("");
 });
 
+test("a panel that is itself scrolled comes back into view before it closes", async () => {
+  await render(
+    <Drawer open>
+      <DrawerContent style={{ height: 400, overflowY: "auto" }}>
+        <div style={{ flex: "none", height: 900 }} />
+      </DrawerContent>
+    </Drawer>,
+  );
+  const panel = getPanel();
+  panel.scrollTop = 100;
+  touch(panel, "touchstart", [0]);
+  touch(panel, "touchmove", [40]);
+  expect(panel.style.transform).toBe("");
+});
+
 test("a second finger ends the pull, and the panel springs back; in an enlarged page it stays", async () => {
   await render(
     <Drawer open>

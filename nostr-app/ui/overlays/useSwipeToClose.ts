@@ -17,11 +17,12 @@ interface Swipe {
   scroller: Element | undefined;
 }
 
-/** The nearest scrolling element around the touched one, below the panel. */
+/** The nearest scrolling element around the touched one, which can be the panel itself. */
 function findScroller(touched: Element, panel: Element): Element | undefined {
-  for (let element: Element | null = touched; element && element !== panel; element = element.parentElement) {
+  for (let element: Element | null = touched; element; element = element.parentElement) {
     const canScroll = element.scrollHeight > element.clientHeight;
     if (canScroll && /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)) return element;
+    if (element === panel) break;
   }
   return undefined;
 }
