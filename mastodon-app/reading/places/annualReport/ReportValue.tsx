@@ -22,7 +22,8 @@ function drawCell(name: string, key: string, value: unknown, { accounts }: Repor
     const account = accounts.find(({ id }) => id === String(value));
     return account ? <NameText account={account} showAvatar /> : "👻";
   }
-  if (key === "month") return formatMonth(Number(value) - 1, "long");
+  const month = key === "month" ? Number(value) : 0;
+  if (month >= 1 && month <= 12) return formatMonth(month - 1, "long");
   if (typeof value === "number") return value.toLocaleString(getInterfaceLanguage());
   return typeof value === "object" && value !== null ? JSON.stringify(value) : String(value ?? "");
 }
