@@ -20,6 +20,7 @@ import { scrollToTop } from "./scrollToTop.ts";
 import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
+import { untilGesture } from "./untilGesture.ts";
 import { useNews } from "./useNews.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useScrollRest } from "./useScrollRest.ts";
@@ -30,7 +31,6 @@ import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const REST_MS = 500;
 const SETTLING_MS = 3000;
-const SIGNS_OF_LIFE = ["wheel", "touchstart", "pointerdown", "keydown"];
 
 export interface Timeline2Props extends Pick<WindowSource, "fetchItems" | "dedupeBoosts"> {
   title?: string;
@@ -57,15 +57,8 @@ export interface Timeline2Props extends Pick<WindowSource, "fetchItems" | "dedup
  */
 function holdAnchor(container: HTMLElement, anchor: ScrollAnchor): () => void {
   const observer = new ResizeObserver(() => restoreAnchor(container, anchor));
-  const end = () => {
-    observer.disconnect();
-    clearTimeout(timer);
-    for (const sign of SIGNS_OF_LIFE) removeEventListener(sign, end, true);
-  };
-  const timer = setTimeout(end, SETTLING_MS);
-  for (const sign of SIGNS_OF_LIFE) addEventListener(sign, end, { capture: true, passive: true });
   if (container.firstElementChild) observer.observe(container.firstElementChild);
-  return end;
+  return untilGesture(() => observer.disconnect(), SETTLING_MS);
 }
 
 /** A timeline of which a part is shown, and which moves on only when its reader says so. */

@@ -1,3 +1,5 @@
+import { untilGesture } from "./untilGesture.ts";
+
 /** So long a slow device may be on its way. */
 const ON_THE_WAY_MS = 3000;
 
@@ -5,7 +7,8 @@ const ON_THE_WAY_MS = 3000;
 export function scrollToTop(column: HTMLElement | null): void {
   if (!column) return;
   column.style.overflowAnchor = "none";
-  setTimeout(() => {
+  // Whoever reads on keeps their place.
+  untilGesture(() => {
     column.style.overflowAnchor = "";
   }, ON_THE_WAY_MS);
   column.scrollTo({ top: 0, behavior: "smooth" });
