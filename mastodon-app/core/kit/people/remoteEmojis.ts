@@ -1,4 +1,4 @@
-import type PQueue from "p-queue";
+import PQueue from "p-queue";
 import type { EmojiPicture } from "../../content/customEmoji.ts";
 import { isRecord } from "../../util/isRecord.ts";
 import { askUntilBack } from "../../util/leftPage.ts";
@@ -8,15 +8,7 @@ const TIMEOUT_MS = 10_000;
 
 const emojisByAddress = new Map<string, EmojiPicture[]>();
 const pending = new Map<string, Promise<EmojiPicture[]>>();
-let queue: Promise<PQueue> | undefined;
-
-/** Few pages have names that need it. */
-async function takeTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  queue ??= askUntilBack(() => import("p-queue")).then(
-    ({ default: Queue }) => new Queue({ concurrency: 2, intervalCap: 2, interval: 1000 }),
-  );
-  return (await queue).add(work, { throwOnTimeout: true });
-}
+const queue = new PQueue({ concurrency: 2, intervalCap: 2, interval: 1000 });
 
 /** The first picture of an animation as an address of its own; null when there is none. */
 export async function gifToStaticImage(address: string): Promise<string | null> {
@@ -66,7 +58,7 @@ export function getRemoteEmojis(address: string): EmojiPicture[] | undefined {
 export async function fetchRemoteEmojis(address: string): Promise<EmojiPicture[]> {
   const known = emojisByAddress.get(address) ?? pending.get(address);
   if (known) return known;
-  const request = takeTurn(() => askUntilBack(() => requestEmojis(address)));
+  const request = queue.add(() => askUntilBack(() => requestEmojis(address)), { throwOnTimeout: true });
   pending.set(address, request);
   try {
     const emojis = await request;
