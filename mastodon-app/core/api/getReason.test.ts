@@ -4,6 +4,7 @@ import { getReason } from "./getReason.ts";
 
 test.each([
   ["its own words for a refusal", 422, "Text can't be blank", "Text can't be blank"],
+  ["its own words without the name of the status", 403, "Forbidden: wait for approval", "wait for approval"],
   ["nothing of a fault inside it", 500, "NoMethodError: undefined method", undefined],
   ["when to come back", 429, "Throttled", "Your server has had too many requests. Try again in 2 minutes."],
   ["that something has gone", 404, "Record not found", "It doesn't exist, or only some people may see it."],

@@ -8,6 +8,9 @@ import { readPauseMs } from "./rateLimits.ts";
 const MINUTE_MS = 60_000;
 /** What servers say to a request that they have never heard of */
 const UNKNOWN_REQUEST = [404, 405];
+/** Some servers put the name of the status before their reason. */
+const STATUS_NAME =
+  /^(Bad Request|Unauthorized|Forbidden|Not Found|Not Acceptable|Conflict|Gone|Request Entity Too Large|Unprocessable Entity): (?=\S)/;
 
 /**
  * What the server gives as its reason for a refusal. The words of a server that is broken help nobody, and neither do the
@@ -22,7 +25,7 @@ export function getReason(error: unknown): string | undefined {
   // Most refusals come in the user's language, this one in English only.
   if (isMissing(error) && /\bnot found\b/i.test(error.message))
     return t("It doesn't exist, or only some people may see it.");
-  return isWordless ? undefined : error.message || undefined;
+  return isWordless ? undefined : error.message.replace(STATUS_NAME, "") || undefined;
 }
 
 function describePause({ cause }: MastoHttpError): string {
