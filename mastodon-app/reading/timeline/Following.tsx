@@ -6,13 +6,13 @@ import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/followingTitle.ts";
-import { HOME_PAGE_SIZE, takeHomePage } from "../../core/start/earlyHomePage.ts";
+import { HOME_PAGE_SIZE } from "../../core/start/earlyHomePage.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { clearEntries } from "../../core/state/entries.ts";
 import { states } from "../../core/state/states.ts";
 import { Restartable } from "../lists/Restartable.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
-import { askAgain, byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
+import { askAgain, byTime, CHECK_SIZE, getBoostParams, keepHomePage, takeEarlyPage } from "./homePages.ts";
 import { Timeline } from "./Timeline.tsx";
 import { useHomeStream } from "./useHomeStream.ts";
 
@@ -21,8 +21,7 @@ function createHomeSource() {
   const { masto, instance, client } = clientApi();
   const { list } = masto.v1.timelines.home;
   const more = getBoostParams();
-  // It was asked for before anybody knew what this server wants to hear.
-  let early = more.includeReblogs ? undefined : takeHomePage(client);
+  let early = takeEarlyPage(client);
   const fetchPage = (params: Parameters<typeof list.$raw>[0]) => {
     const page = early;
     early = undefined;

@@ -4,10 +4,10 @@ import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/followingTitle.ts";
-import { HOME_PAGE_SIZE, takeHomePage } from "../../core/start/earlyHomePage.ts";
+import { HOME_PAGE_SIZE } from "../../core/start/earlyHomePage.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
-import { askAgain, byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
+import { askAgain, byTime, CHECK_SIZE, getBoostParams, keepHomePage, takeEarlyPage } from "./homePages.ts";
 import { Timeline2 } from "./Timeline2.tsx";
 import { useHomeStream } from "./useHomeStream.ts";
 
@@ -16,7 +16,7 @@ function createSource() {
   const { list } = masto.v1.timelines.home;
   return {
     async fetchItems(place?: { maxId?: string; minId?: string }) {
-      const early = place ? undefined : await takeHomePage(client)?.catch(askAgain(() => undefined));
+      const early = place ? undefined : await takeEarlyPage(client)?.catch(askAgain(() => undefined));
       const originalValue =
         early?.data ?? (await list({ limit: HOME_PAGE_SIZE, ...place, ...getBoostParams() }));
       keepHomePage(originalValue);

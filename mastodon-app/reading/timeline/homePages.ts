@@ -1,6 +1,7 @@
 import { MastoTimeoutError, type mastodon } from "masto";
-import { clientApi } from "../../core/api/clients.ts";
+import { type ApiClient, clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
+import { takeHomePage } from "../../core/start/earlyHomePage.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { markFollowedTags } from "./markFollowedTags.ts";
@@ -15,6 +16,10 @@ export const byTime = (a: StoredStatus, b: StoredStatus) => Date.parse(b.created
 /** What some servers want to hear before they send boosts */
 export const getBoostParams = (): { includeReblogs?: boolean } =>
   supportsFeature("@pixelfed/home-include-reblogs") ? { includeReblogs: true } : {};
+
+/** The newest posts, if they were asked for before anybody knew what this server wants to hear and it wants nothing. */
+export const takeEarlyPage = (client: ApiClient): ReturnType<typeof takeHomePage> =>
+  getBoostParams().includeReblogs ? undefined : takeHomePage(client);
 
 /** Asks anew when the early question has failed, unless the server has let all of its time pass: that is said at once. */
 export const askAgain =
