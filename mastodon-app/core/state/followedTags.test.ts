@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { stubServer } from "../api/testServer.ts";
 import { createAccount, type MemoryStorage, stubStorage } from "../storage/testStorage.ts";
-import { fetchFollowedTags, getFollowedTags } from "./followedTags.ts";
+import { fetchFollowedTags, forgetFollowedTags, getFollowedTags } from "./followedTags.ts";
 
 const DAY_MS = 86_400_000;
 let localStorage: MemoryStorage;
@@ -42,16 +42,27 @@ it("gives what is known at once, and renews it after a day", async () => {
   await vi.waitFor(async () => expect(names(await getFollowedTags())).toEqual(["new"]));
 });
 
-it("forgets the last tag once it isn't followed any more", async () => {
+it.each([
+  ["whoever follows none", []],
+  ["a server that knows none", undefined],
+])("asks %s only once a day", async (_who, answer) => {
+  const requests = stubServer(() => answer);
+  expect(await getFollowedTags()).toEqual([]);
+  await vi.waitFor(() => expect(stored()?.tags).toEqual([]));
+  expect(await getFollowedTags()).toEqual([]);
+  expect(requests).toHaveLength(1);
+});
+
+it("asks anew after a change", async () => {
   storeTags(Date.now());
-  stubServer(() => []);
-  expect(await fetchFollowedTags()).toEqual([]);
-  await vi.waitFor(() => expect(stored()).toBeUndefined());
+  stubServer(() => [{ name: "new" }]);
+  forgetFollowedTags();
+  expect(names(await getFollowedTags())).toEqual(["new"]);
 });
 
 it("leaves what is known when the server fails", async () => {
-  stubServer(() => undefined);
-  await expect(fetchFollowedTags()).rejects.toMatchObject({ statusCode: 404 });
+  stubServer(() => Response.json({}, { status: 500 }));
+  await expect(fetchFollowedTags()).rejects.toMatchObject({ statusCode: 500 });
   expect(await getFollowedTags()).toEqual([]);
   storeTags(0);
   expect(names(await getFollowedTags())).toEqual(["old"]);

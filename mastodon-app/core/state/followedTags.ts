@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../api/clients.ts";
+import { nullIfMissing } from "../api/isMissing.ts";
 import { Paginator } from "../api/paginator.ts";
 import { store } from "../storage/store.ts";
 import { isRecord } from "../util/isRecord.ts";
@@ -10,6 +11,12 @@ const KEY = "followedTags";
 const PAGE_SIZE = 200;
 const MAX_PAGES = 10;
 const MAX_AGE_MS = 86_400_000;
+
+/** An empty list, too: otherwise whoever follows none would ask with every page of their timeline. */
+const keep = (tags: Tag[]) => store.account.set(KEY, { tags, updatedAt: Date.now() });
+
+/** The next who wants to know them asks the server. */
+export const forgetFollowedTags = () => store.account.del(KEY);
 
 /** Reads the hashtags that the current account follows from its server, and keeps them. */
 export async function fetchFollowedTags(): Promise<Tag[]> {
@@ -23,19 +30,23 @@ export async function fetchFollowedTags(): Promise<Tag[]> {
   }
   tags.sort((a, b) => a.name.localeCompare(b.name));
   // Storing them can wait until they are on screen.
-  setTimeout(() => {
-    if (tags.length > 0) store.account.set(KEY, { tags, updatedAt: Date.now() });
-    else store.account.del(KEY);
-  }, 1);
+  setTimeout(() => keep(tags), 1);
   return tags;
 }
 
-/** The followed hashtags as last known, at once; asked for only when none are. Never fails. */
+async function renew(known: Tag[]): Promise<Tag[]> {
+  const tags = await nullIfMissing(fetchFollowedTags()).catch(() => undefined);
+  // A server that doesn't know followed hashtags isn't asked again today.
+  if (tags === null) keep(known);
+  return tags ?? known;
+}
+
+/** The followed hashtags as last known, at once; asked for only when nothing is. Never fails. */
 export async function getFollowedTags(): Promise<Tag[]> {
   const known = store.account.get(KEY, isKnownTags);
-  if (!known?.tags.length) return fetchFollowedTags().catch(() => []);
+  if (!known) return renew([]);
   // Also when the device's clock was ahead then.
-  if (Math.abs(Date.now() - known.updatedAt) > MAX_AGE_MS) void fetchFollowedTags().catch(() => {});
+  if (Math.abs(Date.now() - known.updatedAt) > MAX_AGE_MS) void renew(known.tags);
   return known.tags;
 }
 

@@ -12,6 +12,7 @@ import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { tellFailure } from "../../core/kit/toasts/tellFailure.ts";
 import { SHORTCUTS_LIMIT } from "../../core/shell/shortcuts/shortcutTypes.ts";
+import { forgetFollowedTags } from "../../core/state/followedTags.ts";
 import { type Shortcut, states } from "../../core/state/states.ts";
 import { getCurrentAccount } from "../../core/storage/accounts.ts";
 import { askUntilKnown } from "../../core/util/askUntilKnown.ts";
@@ -192,6 +193,7 @@ function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
     }
     try {
       await (isFollowing ? tag.unfollow() : tag.follow()).then(undefined, findDone);
+      forgetFollowedTags();
       setInfo((before) => before && { ...before, following: !isFollowing });
       showToastNotice(
         isFollowing ? t("Unfollowed #{hashtag}", { hashtag }) : t("Followed #{hashtag}", { hashtag }),
