@@ -1,5 +1,6 @@
 import { states } from "../state/states.ts";
 import { getDomain, parseURL } from "../util/domain.ts";
+import { opensElsewhere } from "../util/opensElsewhere.ts";
 import { isLargerThanShown } from "./customEmoji.ts";
 import { hashtagRoute } from "./hashtagRoute.ts";
 import { htmlToText } from "./htmlToText.ts";
@@ -136,8 +137,8 @@ function answerPress(target: Element, content: Element, options: ContentLinkOpti
 /** Makes the click handler of an element with content from `enhanceContent`: it keeps the reader inside the client where it can. */
 export function handleContentLinks(options: ContentLinkOptions = {}): (event: MouseEvent) => void {
   return (event) => {
-    const { target, currentTarget, metaKey, ctrlKey, shiftKey, altKey, button } = event;
-    if (metaKey || ctrlKey || shiftKey || altKey || button === 1) return;
+    const { target, currentTarget } = event;
+    if (opensElsewhere(event)) return;
     if (!(target instanceof Element) || !(currentTarget instanceof Element)) return;
     if (!answerPress(target, currentTarget, options)) return;
     event.preventDefault();

@@ -18,6 +18,7 @@ import { supportsCollections } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { toUnicode } from "../../core/util/domain.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import { useAccount } from "../accounts/useAccount.ts";
 import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
@@ -95,6 +96,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
               <Link
                 to={route}
                 onClick={(event) => {
+                  if (opensElsewhere(event)) return;
                   event.preventDefault();
                   if (account) states.showAccount = { account, instance };
                 }}

@@ -1,12 +1,13 @@
 import { attempt } from "../../core/util/attempt.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 
 /** Where a picture opens beside its thread. */
 export const WIDE = "(min-width: calc(40em + 350px))";
 
 /** A preview into which its picture has shrunk before lets it grow again, on its way to the route. */
 export function growFromPreview(event: MouseEvent, route: string): void {
-  const { currentTarget: box, ctrlKey, metaKey, shiftKey, altKey } = event;
-  if (ctrlKey || metaKey || shiftKey || altKey || !(box instanceof Element)) return;
+  const { currentTarget: box } = event;
+  if (opensElsewhere(event) || !(box instanceof Element)) return;
   if (matchMedia(WIDE).matches && box.closest(".status-deck")) return;
   const preview = box.querySelector<HTMLElement>("[data-view-transitioned]");
   if (!preview || !("startViewTransition" in document)) return;

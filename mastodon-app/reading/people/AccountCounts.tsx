@@ -6,6 +6,7 @@ import { hasDate, niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import { showAccountPeople } from "./accountPagers.ts";
 
 interface AccountCountsProps {
@@ -26,7 +27,7 @@ interface CountProps {
 function Count({ to, onClick, children }: CountProps) {
   if (to) {
     return (
-      <Link to={to} onClick={onClick}>
+      <Link to={to} onClick={(event) => opensElsewhere(event) || onClick?.()}>
         {children}
       </Link>
     );

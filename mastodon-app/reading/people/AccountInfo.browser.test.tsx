@@ -71,6 +71,25 @@ it("says what the pictures of an account show", () => {
   expect(find(".account-menu-button").ariaDescription).toBe("Ann laughs");
 });
 
+it("a press on a count that asks for another tab opens nothing in this one", async () => {
+  stubServer(() => []);
+  const counts = { followersCount: 1, followingCount: 1, statusesCount: 1 };
+  draw(<AccountInfo account={{ ...createAnswer("", 1), ...counts, id: "6" } as never} instance={OWN} />);
+  const followers = find(".account-counts a");
+  const press = (ctrlKey: boolean) => {
+    // The test's own page stays.
+    followers.addEventListener("click", (event) => event.preventDefault(), { once: true });
+    followers.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, ctrlKey }));
+    return new Promise((resolve) => setTimeout(resolve, 10));
+  };
+  states.showGenericAccounts = false;
+  await press(true);
+  expect(states.showGenericAccounts).toBe(false);
+  await press(false);
+  expect(states.showGenericAccounts).toMatchObject({ id: "followers" });
+  states.showGenericAccounts = false;
+});
+
 it("on a phone the buttons stand at once where the compose button will leave them free", async () => {
   await page.viewport(390, 800);
   stubServer(() => []);

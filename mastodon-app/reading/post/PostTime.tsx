@@ -4,6 +4,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { VISIBILITY_ICONS, VISIBILITY_LABELS } from "../../core/kit/visibility.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import { usePostMenu } from "./postMenuState.ts";
 import type { StatusViewProps } from "./StatusView.tsx";
 import { statusRoute } from "./statusRoute.ts";
@@ -42,12 +43,11 @@ export function PostTime(props: PostTimeProps) {
       to={statusRoute(post.id, instance)}
       class={`time${isUnderButton ? " is-open" : ""}`}
       onClick={(event) => {
-        const { metaKey, ctrlKey, shiftKey, altKey, button, currentTarget } = event;
-        if (metaKey || ctrlKey || shiftKey || altKey || button === 1) return;
+        if (opensElsewhere(event)) return;
         event.preventDefault();
         event.stopPropagation();
         onStatusLinkClick?.(event, post);
-        if (currentTarget instanceof HTMLElement) openUnder(currentTarget);
+        if (event.currentTarget instanceof HTMLElement) openUnder(event.currentTarget);
       }}
     >
       {content} <Icon icon="more" size="s" alt={t("More")} />

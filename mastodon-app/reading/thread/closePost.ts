@@ -1,4 +1,5 @@
 import { navigate } from "../../core/kit/links/router.tsx";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 
 export const isPostPath = (path: string) => /^\/(?:[^/]+\/)?s\/[^/]+$/.test(path);
 
@@ -10,7 +11,7 @@ const isPost = (entry: NavigationHistoryEntry) => isPostPath(readRoute(entry).sp
  * closed. Takes a press on a link there, too, unless it asks for another tab or window.
  */
 export function closePost(closeLink: string, event?: MouseEvent): void {
-  if (event?.metaKey || event?.ctrlKey || event?.shiftKey || event?.altKey) return;
+  if (event && opensElsewhere(event)) return;
   event?.preventDefault();
   const { navigation } = globalThis;
   const current = navigation?.currentEntry?.index ?? 0;

@@ -5,6 +5,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import type { YearSearch } from "./useYearSearch.ts";
 import { YearSearchField } from "./YearSearchField.tsx";
 
@@ -37,7 +38,7 @@ export function YearHeader(props: YearHeaderProps) {
           <Link
             to={month === undefined ? "/yip" : `/yip?year=${year}`}
             class="icon-btn"
-            onClick={() => search.change("")}
+            onClick={(event) => opensElsewhere(event) || search.change("")}
           >
             <Icon icon={month === undefined ? "month" : "grid"} size="l" alt="Year in Posts" />
           </Link>

@@ -8,6 +8,7 @@ import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import { RowsContext, type RowsValue, type SeenRows, TimelineRow } from "../timeline/TimelineRow.tsx";
 import { CalendarBar, CalendarLegend } from "./CalendarBar.tsx";
 import { YearPostItem } from "./YearPostItem.tsx";
@@ -257,7 +258,8 @@ interface MonthLinksProps {
 function MonthLinks({ year, month, months, root }: MonthLinksProps) {
   const before = months.findLast((one) => one.month < month);
   const after = months.find((one) => one.month > month);
-  const goUp = () => root?.scrollTo({ top: 0, behavior: "instant" });
+  const goUp = (event: MouseEvent) =>
+    opensElsewhere(event) || root?.scrollTo({ top: 0, behavior: "instant" });
   return (
     <nav class="year-months">
       {before ? (
