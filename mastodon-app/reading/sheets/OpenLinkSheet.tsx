@@ -18,12 +18,13 @@ export interface OpenLinkSheetProps {
 function ReadableAddress({ url }: { url: string }) {
   const address = parseURL(url);
   if (!address) return <>{url}</>;
+  const { protocol, hostname, pathname, search, hash } = address;
   return (
     <>
-      <span class="insignificant">{`${address.protocol}//`}</span>
-      <b>{address.hostname}</b>
+      <span class="insignificant">{`${protocol}//`}</span>
+      <b>{hostname}</b>
       <wbr />
-      <span class="insignificant">{address.href.slice(address.origin.length)}</span>
+      <span class="insignificant">{pathname + search + hash}</span>
     </>
   );
 }

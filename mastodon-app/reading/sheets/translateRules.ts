@@ -8,8 +8,8 @@ export type Rule = Pick<mastodon.v1.Rule, "id" | "text"> & {
 
 export type TranslatedRule = Rule & { _translatedText?: string | null };
 
-/** "pt-Br" for "ptBr": the kit takes the keys for names of fields. */
-const hyphenate = (key: string): string => key.replace(/(\p{Ll})(\p{Lu})/gu, "$1-$2");
+/** "pt-Br" for "ptBr" and "es-419" for "es_419": the kit takes the keys for names of fields. */
+const hyphenate = (key: string): string => key.replace(/(\p{Ll})(\p{Lu})/gu, "$1-$2").replaceAll("_", "-");
 
 /** The key under which a rule stands in the given language, or the nearest one. */
 export function getRuleTranslationKey({ translations }: Rule, locale: string | undefined): string | null {
