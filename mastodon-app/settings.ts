@@ -27,10 +27,14 @@ export interface Settings {
   MIRELO_DEFAULT_LANG?: string;
   /** Hosts of the translation proxy, separated by blanks. */
   MIRELO_PARLON_INSTANCES?: string;
+  /** What the proxy is, for whoever wants to know where their texts go. */
+  MIRELO_PARLON_PROJECT_URL?: string;
   /** The key of the picture search in the composer. */
   MIRELO_GIPHY_API_KEY?: string;
   /** The service that describes pictures. */
   MIRELO_FERROWIN_URL?: string;
+  /** What that service is. */
+  MIRELO_FERROWIN_PROJECT_URL?: string;
   /** The server that visitors without an account read. */
   MIRELO_VISITOR_INSTANCE: string;
   /** Hosts that bridge posts of other networks, whose addresses hold the original's. */

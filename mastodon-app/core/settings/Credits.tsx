@@ -16,6 +16,10 @@ export function SiteLink({ to, children }: { to?: string; children?: ComponentCh
   );
 }
 
+/** The name of a service, which leads to its page where that is set. */
+export const ServiceName = ({ to, children }: { to?: string; children?: ComponentChildren }) =>
+  to ? <SiteLink to={to}>{children}</SiteLink> : <b>{children}</b>;
+
 /** Leads to an account that is named as "name@server"; a plain press opens its sheet in the client. */
 export function AccountLink({ account, children }: { account: string; children?: ComponentChildren }) {
   const [name, server = ""] = account.split("@");

@@ -15,7 +15,7 @@ import { useLoggedIn } from "../start/loggedIn.ts";
 import { getScreen } from "../start/screens.ts";
 import { type Settings, states } from "../state/states.ts";
 import { store } from "../storage/store.ts";
-import { AccountLink, MakerLine, SiteLink, SiteLinks } from "./Credits.tsx";
+import { AccountLink, MakerLine, ServiceName, SiteLink, SiteLinks } from "./Credits.tsx";
 import "./InstallButton.ts";
 import { PostingSection } from "./PostingSection.tsx";
 import { PushNotificationsSection } from "./PushNotificationsSection.tsx";
@@ -164,9 +164,10 @@ function Experiments({ isLoggedIn, onClose }: { isLoggedIn: boolean; onClose?: (
             note={
               <>
                 {t("Only for new images while composing new posts.")}{" "}
-                {t(
-                  "Note: This feature uses external AI service, powered by ferrowin. May not work well. Only for images and in English.",
-                )}
+                <RichText
+                  text="Note: This feature uses external AI service, powered by <0>ferrowin</0>. May not work well. Only for images and in English."
+                  components={[<ServiceName key="service" to={site.MIRELO_FERROWIN_PROJECT_URL} />]}
+                />
               </>
             }
           >

@@ -1,10 +1,12 @@
 import { useSnapshot } from "valtio";
+import { settings as site } from "../../settings.ts";
 import { languageName } from "../i18n/languageName.ts";
 import { RichText } from "../i18n/RichText.tsx";
 import { t } from "../i18n/t.ts";
 import { TRANSLATION_LANGUAGES } from "../i18n/translationLanguages.ts";
 import { getTranslationTargetLanguage } from "../state/getTranslationTargetLanguage.ts";
 import { states } from "../state/states.ts";
+import { ServiceName } from "./Credits.tsx";
 
 const TRANSLATION_API_NAME = "Parlon API";
 
@@ -14,7 +16,7 @@ const TRANSLATION_TARGET_LANGUAGES = Object.entries(TRANSLATION_LANGUAGES.tl).ma
 }));
 
 function nameLanguage({ code, name }: { code: string; name: string }) {
-  const common = languageName(code) || name;
+  const common = languageName({ code, fallback: name });
   const native = languageName({ code, locale: code });
   return { common, native: native && native !== common ? native : "" };
 }
@@ -95,7 +97,7 @@ export function TranslationSettings() {
           <RichText
             text="Note: This feature uses external translation services, powered by <0>{TRANSLATION_API_NAME}</0>."
             values={{ TRANSLATION_API_NAME }}
-            components={[<b key="0" />]}
+            components={[<ServiceName key="0" to={site.MIRELO_PARLON_PROJECT_URL} />]}
           />
         </small>
       </p>
