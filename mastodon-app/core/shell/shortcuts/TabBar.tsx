@@ -14,7 +14,8 @@ const FIRST_SCROLL_MS = 100;
 
 /** Shows the page of the active tab from its top, with the posts that wait above. */
 function returnToTop(id: string): void {
-  const page = document.getElementById(`${id}-page`);
+  // The user's profile is a page like anybody's.
+  const page = document.getElementById(`${id === "profile" ? "account-statuses" : id}-page`);
   page?.scrollTo({ top: 0, behavior: "smooth" });
   page?.querySelector<HTMLButtonElement>("button.updates-button")?.click();
 }
