@@ -142,6 +142,8 @@ it("replies that can't be had are asked for again, when the user wants it or the
   answers = { 1: post("1", { replies_count: 2 }) };
   await open("/s/1");
   await expect.poll(getText).toContain("Unable to load replies.");
+  for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
+  expect(document.querySelector('[title="Go to main post"]')).toBeNull();
   answers["1/context"] = { ancestors: [], descendants: [reply("11", "1")] };
   await expect
     .poll(() => {

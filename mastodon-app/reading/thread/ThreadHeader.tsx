@@ -19,7 +19,7 @@ const HEADER_PX = 56;
 type Place = "above" | "in view" | "below";
 
 /** Where something in the deck stands, seen from what the reader sees of it. */
-function usePlace(deck: RefObject<HTMLElement>, selector: string, entries: unknown, first: Place): Place {
+function usePlace(deck: RefObject<HTMLElement>, selector: string, drawn: unknown, first: Place): Place {
   const [place, setPlace] = useState(first);
   useEffect(() => {
     const element = deck.current?.querySelector(selector);
@@ -36,7 +36,7 @@ function usePlace(deck: RefObject<HTMLElement>, selector: string, entries: unkno
     );
     observer.observe(element);
     return () => observer.disconnect();
-  }, [entries]);
+  }, [drawn]);
   return place;
 }
 
@@ -61,7 +61,8 @@ export interface ThreadHeaderProps extends ThreadMenuProps {
 /** Says whose post this is once it has left the view, and leads back to it. */
 export function ThreadHeader({ deck, entries, closeLink, isOld, ...menu }: ThreadHeaderProps) {
   const { hero, instance, isLoading, isFull, onReload } = menu;
-  const heroPlace = usePlace(deck, ".hero", entries, "in view");
+  // Its outline stands there first, and goes when the post is known.
+  const heroPlace = usePlace(deck, ".hero", hero && entries, "in view");
   const firstPlace = usePlace(deck, ".ancestor", entries, "above");
   const ancestors = entries.filter(({ kind }) => kind === "ancestor" || kind === "ghost");
   const authors = new Map(ancestors.flatMap(({ account }) => (account ? [[account.id, account]] : [])));
