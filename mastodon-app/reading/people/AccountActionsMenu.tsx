@@ -4,6 +4,7 @@ import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
+import { getVisibleTextLength } from "../../core/content/getVisibleTextLength.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
@@ -150,7 +151,7 @@ function OthersItems({ info, instance, related, lists, canSearchOwn, onOpen, ...
           </span>
         </MenuItem>
       )}
-      {hasTranslator() && (
+      {hasTranslator() && (getVisibleTextLength(info.note) > 0 || Boolean(info.fields?.length)) && (
         <MenuItem onClick={() => onOpen("bio")}>
           <Icon icon="translate" /> <span>{t("Translate bio")}</span>
         </MenuItem>
