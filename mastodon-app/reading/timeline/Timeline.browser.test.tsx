@@ -107,6 +107,25 @@ it("j goes from picture to picture where only pictures are shown", async () => {
   }
 });
 
+it("pictures far out of view are given back, and are there again when the reader comes", async () => {
+  const mediaAttachments = [{ id: "m", type: "image", previewUrl: createPicture(10), meta: {} }];
+  const value = Array.from({ length: 60 }, (_, index) => createPost(`${index}`, { mediaAttachments }));
+  draw(
+    <div style={{ width: "300px" }}>
+      <style>{"#pictures-page { height: 200px; overflow: auto; }"}</style>
+      <Timeline id="pictures" view="media" fetchItems={listOnce(value)} />
+    </div>,
+  );
+  const getDrawn = () => [...document.querySelectorAll(".media-post")].map((cell) => cell.childElementCount);
+  await expect.poll(() => [getDrawn().length, getDrawn().at(0), getDrawn().at(-1)]).toEqual([60, 1, 0]);
+  const column = find("#pictures-page");
+  const getHeight = () => find(".timeline-media").offsetHeight;
+  const height = getHeight();
+  column.scrollTo(0, column.scrollHeight);
+  await expect.poll(() => [getDrawn().at(0), getDrawn().at(-1)]).toEqual([0, 1]);
+  expect(getHeight()).toBe(height);
+});
+
 it("a post keeps the focus when its answer joins it", async () => {
   const first = createPost("1");
   const answer = createPost("2", { inReplyToId: "1", inReplyToAccountId: "b" });
@@ -120,7 +139,14 @@ it("a post keeps the focus when its answer joins it", async () => {
   await expect.poll(() => document.activeElement?.getAttribute("href")).toBe(hash);
 });
 
-it("Back finds the list as it was left, without asking again", async () => {
+it.each([
+  ["and holds it there", true, 860],
+  ["where browsers hold no place, as if all above it were there", false, 900],
+])("Back finds the list as it was left, without asking again, %s", async (_how, isHeld, place) => {
+  const { supports } = CSS;
+  const supportsAnchor = (name: string, value?: string) =>
+    value === undefined ? supports(name) : name === "overflow-anchor" ? isHeld : supports(name, value);
+  vi.spyOn(CSS, "supports").mockImplementation(supportsAnchor);
   const ids = Array.from({ length: 80 }, (_, index) => `${index}`);
   const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));
   // Parts of what stands above the list come later than it, each time anew.
@@ -152,7 +178,7 @@ it("Back finds the list as it was left, without asking again", async () => {
     history.back();
     await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
   });
-  await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(860);
+  await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(place);
   expect(fetchItems.mock.calls.length).toBe(count + 1);
   // What tidies up leaves the posts of all rows alone, drawn or not.
   const names = ["id", "ids"].map((name) => `[data-state-post-${name}~="${OWN}/79"]`);

@@ -8,6 +8,7 @@ import { FilterContext, type FilterPlace } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { isTyping } from "../../core/kit/isTyping.ts";
+import { LongWait } from "../../core/kit/LongWait.tsx";
 import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { states } from "../../core/state/states.ts";
 import { FailedLoad } from "../lists/FailedLoad.tsx";
@@ -19,7 +20,7 @@ import type { TimelineEntry } from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { ItemNavigation } from "./lateParts.ts";
 import { getRowKey, RowBlocks } from "./RowBlocks.ts";
-import { SkeletonRows } from "./SkeletonRows.tsx";
+import { SkeletonPictures, SkeletonRows } from "./SkeletonRows.tsx";
 import { useHeldPlace } from "./scrollAnchor.ts";
 import { scrollToTop } from "./scrollToTop.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
@@ -35,6 +36,8 @@ const STEP = 4;
 /** The first frame shows fewer, and so comes sooner. */
 const FIRST = 2;
 const HEADER_BACK_MS = 250;
+/** As many as a screen has room for */
+const PICTURES = 12;
 
 export interface TimelineProps {
   title?: string;
@@ -286,6 +289,14 @@ function TimelineEntries(props: TimelineEntriesProps) {
     // Further pages may hold posts of others than those who were muted or blocked.
     if (phase === "default" && entries.length === 0)
       return hasMore ? more : <p class="state">{props.emptyText}</p>;
+    if (view === "media") {
+      return (
+        <>
+          <ul class="timeline timeline-media">{hasWaited && <SkeletonPictures count={PICTURES} />}</ul>
+          <LongWait />
+        </>
+      );
+    }
     return <ul class="timeline">{hasWaited && <SkeletonRows count={5} />}</ul>;
   }
   return (

@@ -50,7 +50,7 @@ export function noteRows(list: Element, seen: SeenRows): void {
 }
 
 /** Whether the reader would miss the content: the focus is in it, a menu of it is open, or it plays. */
-function isInUse(row: Element): boolean {
+export function isInUse(row: Element): boolean {
   if (row.contains(document.activeElement) || row.querySelector(".status-menu-open")) return true;
   return [...row.querySelectorAll<HTMLMediaElement>("video, audio")].some(
     ({ paused, muted }) => !paused && !muted,

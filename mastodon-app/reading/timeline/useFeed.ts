@@ -38,9 +38,13 @@ function getListTop(column: HTMLElement): number {
   return column.scrollTop + list.getBoundingClientRect().top - column.getBoundingClientRect().top;
 }
 
-/** What stands above the list may not be whole yet, or by now be another. Whoever reads in the list stays there. */
+/**
+ * What stands above the list may not be whole yet, or by now be another. Whoever reads in the list stays there, in browsers
+ * that hold their place while the rest comes.
+ */
 function findScrollTop(column: HTMLElement, { scrollTop, listTop }: Kept): number {
-  return scrollTop > listTop ? scrollTop + getListTop(column) - listTop : scrollTop;
+  const isHeld = scrollTop > listTop && CSS.supports("overflow-anchor", "auto");
+  return isHeld ? scrollTop + getListTop(column) - listTop : scrollTop;
 }
 
 /** The rows that were in view when the list was left, with some before and behind them */
