@@ -8,6 +8,7 @@ import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { useBarredState } from "../../core/state/useBarredState.ts";
+import { getQuotesCount } from "../post/postFacts.ts";
 import { CatchupPostPeek } from "./CatchupPostPeek.tsx";
 import { type CatchupLine, type CatchupPost, getQuoteId } from "./catchupPosts.ts";
 
@@ -56,8 +57,7 @@ const nameAuthors = ({ account, reblog }: CatchupPost): string =>
 
 export function CatchupPostStats({ post }: { post: StoredStatus }) {
   const { repliesCount, favouritesCount, reblogsCount } = post;
-  const quotesCount = ("quotesCount" in post && Number(post.quotesCount)) || 0;
-  const boosts = [reblogsCount, quotesCount].filter((count) => count > 0);
+  const boosts = [reblogsCount, getQuotesCount(post)].filter((count) => count > 0);
   return (
     <span class="post-stats">
       {repliesCount > 0 && (

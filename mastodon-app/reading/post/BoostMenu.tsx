@@ -5,10 +5,11 @@ import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
+import { shortenNumber } from "../../core/kit/numbers.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
 import type { PostActions } from "./postActions.ts";
-import type { PostFacts, QuoteOffer } from "./postFacts.ts";
+import { getQuotesCount, type PostFacts, type QuoteOffer } from "./postFacts.ts";
 
 const MONTH_MS = 30 * 86_400_000;
 const OLD_MONTHS = 3;
@@ -44,6 +45,9 @@ function BoostFooter({ post: { mediaAttachments, reblogged, createdAt } }: { pos
 
 /** Asks before a post is boosted, and offers to quote it instead. */
 export function BoostMenu({ post, facts, quoteOffer, actions, subMenu, children }: BoostMenuProps) {
+  // The entry that opens a submenu says them already.
+  const showCount = (count: number) =>
+    !subMenu && count > 0 && <span class="more-insignificant"> {shortenNumber(count)}</span>;
   return (
     <MenuConfirm
       subMenu={subMenu}
@@ -51,7 +55,10 @@ export function BoostMenu({ post, facts, quoteOffer, actions, subMenu, children 
       confirmLabel={
         <>
           <Icon icon="rocket" />
-          <span>{post.reblogged ? t("Unboost") : t("Boost")}</span>
+          <span>
+            {post.reblogged ? t("Unboost") : t("Boost")}
+            {showCount(post.reblogsCount)}
+          </span>
         </>
       }
       onClick={() => facts.canBoost && actions.toggle("reblogged")}
@@ -61,6 +68,7 @@ export function BoostMenu({ post, facts, quoteOffer, actions, subMenu, children 
             <Icon icon="quote" />
             <span>
               {quoteOffer ? quoteOffer.label : t("Quote with link")}
+              {quoteOffer && showCount(getQuotesCount(post))}
               {quoteOffer?.reason && <small class="more-insignificant">{quoteOffer.reason}</small>}
             </span>
           </MenuItem>

@@ -10,7 +10,7 @@ import { VISIBILITY_ICONS, VISIBILITY_LABELS } from "../../core/kit/visibility.t
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { BoostMenu } from "./BoostMenu.tsx";
 import { type ActedPost, createPostActions } from "./postActions.ts";
-import { MANY_PARTICIPANTS, type QuoteOffer } from "./postFacts.ts";
+import { getQuotesCount, MANY_PARTICIPANTS, type QuoteOffer } from "./postFacts.ts";
 import { usePostMenu } from "./postMenuState.ts";
 import { ReplyChoices } from "./ReplyChoices.tsx";
 import { StatusButton } from "./StatusButton.tsx";
@@ -71,10 +71,8 @@ export function LargeFooter(props: LargeFooterProps) {
   const { openUnder } = usePostMenu();
   const actions = createPostActions(props);
   const { reblogged, favourited, bookmarked, _deleted, emojis } = post;
-  const { emojiReactions = [], quotesCount = 0 } = post as {
-    emojiReactions?: Reaction[];
-    quotesCount?: number;
-  };
+  const { emojiReactions = [] } = post as { emojiReactions?: Reaction[] };
+  const quotesCount = getQuotesCount(post);
   const isCrowd = facts.participants > MANY_PARTICIPANTS;
   const boostTitle = quoteOffer?.isAllowed ? t("Boost/Quote…") : t("Boost…");
   const reply = (
@@ -115,7 +113,7 @@ export function LargeFooter(props: LargeFooterProps) {
           ))}
         <BoostMenu {...{ post, facts, quoteOffer, actions }}>
           <StatusButton
-            icon="rocket"
+            icon={quotesCount > 0 && !post.reblogsCount ? "quote" : "rocket"}
             class="reblog-button"
             title={[boostTitle, t("Unboost")]}
             alt={[t("Boost"), t("Boosted")]}

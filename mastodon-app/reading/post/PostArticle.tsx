@@ -7,17 +7,18 @@ import { readHandle } from "../../core/kit/people/handle.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import { ActionsBar, LargeFooter, PostKeys } from "./lateParts.tsx";
 import { PostBody } from "./PostBody.tsx";
 import { PostFrame } from "./PostFrame.tsx";
 import { PostHead } from "./PostHead.tsx";
-import { getPostFacts, getQuoteOffer } from "./postFacts.ts";
+import { getPostFacts, getQuoteOffer, getQuotesCount } from "./postFacts.ts";
 import type { StatusViewProps } from "./StatusView.tsx";
 import { usePostLanguage } from "./usePostLanguage.ts";
 import { useRepliedAccount } from "./useRepliedAccount.ts";
 
 const WEIGHT_UNIT = 140;
-const QUESTION = /[?？﹖❓❔⁇⁈⁉¿‽؟]/u;
+const QUESTION = /[?？︖❓❔⁇⁈⁉¿‽؟]/u;
 const LONGEST_QUESTION = 280;
 
 export interface PostArticleProps extends StatusViewProps {
@@ -51,8 +52,9 @@ function AvatarLink({ account, instance }: { account: StoredStatus["account"]; i
       href={`#/${instance}/a/${account.id}`}
       title={readHandle(account.acct).title}
       onClick={(event) => {
-        event.preventDefault();
         event.stopPropagation();
+        if (opensElsewhere(event)) return;
+        event.preventDefault();
         states.showAccount = { account, instance };
       }}
     >
@@ -69,7 +71,7 @@ interface CommentHintProps extends Pick<StatusViewProps, "showCommentCount" | "s
 /** How many have answered or quoted a post, where that is worth a look */
 function CommentHint({ post, isQuestion, showCommentCount, showQuoteCount }: CommentHintProps) {
   const hasReplyCount = Boolean(post.repliesCount && (showCommentCount || isQuestion));
-  const quotesCount = ("quotesCount" in post && Number(post.quotesCount)) || 0;
+  const quotesCount = getQuotesCount(post);
   const hasQuoteCount =
     typeof showQuoteCount === "function" ? showQuoteCount(quotesCount) : showQuoteCount && quotesCount > 0;
   if (!hasReplyCount && !hasQuoteCount) return null;
@@ -102,6 +104,8 @@ export function PostArticle(props: PostArticleProps) {
   useEffect(() => {
     if (props.forceTranslate) setIsTranslating(true);
   }, [props.forceTranslate]);
+
+  const enableTranslate = props.enableTranslate && language.isOffered;
 
   const facts = getPostFacts(post, instance);
   const quoteOffer = getQuoteOffer(post, facts);
@@ -137,8 +141,7 @@ export function PostArticle(props: PostArticleProps) {
       menu={{
         quoteOffer,
         showReactions: Boolean(props.showActionsBar),
-        canTranslate:
-          !props.mediaFirst && (props.enableTranslate || language.isForeign || !language.language),
+        canTranslate: !props.mediaFirst && (enableTranslate || language.isForeign || !language.language),
         isTranslating,
         translate: props.enableTranslate ? () => setIsTranslating(true) : undefined,
         onStatusLinkClick: props.onStatusLinkClick,
@@ -153,7 +156,7 @@ export function PostArticle(props: PostArticleProps) {
           postKey={key}
           showsReplies={!isQuestion && !isSelfThread && Boolean(props.enableCommentHint)}
         />
-        <PostBody {...props} {...{ size, facts, language, isTranslating }} />
+        <PostBody {...props} {...{ size, facts, language, isTranslating, enableTranslate }} />
         {isLarge ? <LargeFooter {...acted} /> : <CommentHint {...props} isQuestion={isQuestion} />}
       </div>
       {props.showActionsBar && isWhole && !readOnly && <ActionsBar {...acted} />}

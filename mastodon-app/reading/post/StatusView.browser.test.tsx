@@ -10,6 +10,8 @@ import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { noteFirstPosts } from "../../core/util/firstPosts.ts";
+import { settings } from "../../settings.ts";
 import { PostKeys } from "./lateParts.tsx";
 import { StatusView, type StatusViewProps } from "./StatusView.tsx";
 import "../../styles/cloak.css";
@@ -206,6 +208,40 @@ it.each(["ltr", "rtl"])(
     expect(menu?.right).toBeLessThanOrEqual(around?.right ?? Number.NaN);
   },
 );
+
+it.each([
+  ["timelines", false],
+  ["threads", true],
+])(
+  'in %s the menu offers "Translate" for foreign posts only when translation is off',
+  async (_place, enableTranslate) => {
+    states.settings.contentTranslation = false;
+    settings.MIRELO_PARLON_INSTANCES = "translator.example";
+    onTestFinished(() => {
+      states.settings.contentTranslation = true;
+      settings.MIRELO_PARLON_INSTANCES = undefined;
+    });
+    // What knows languages comes after them.
+    noteFirstPosts();
+    const translate = page.getByRole("menuitem", { name: "Translate" });
+    async function openMenu(language: string) {
+      show({ status: createPost(language, { language }), enableTranslate });
+      await press("time");
+      await expect.element(page.getByRole("menuitem", { name: /^View post/ })).toBeVisible();
+    }
+    await openMenu("de");
+    await expect.element(translate).toBeVisible();
+    clearPage();
+    await openMenu("en");
+    expect(translate.query()).toBeNull();
+  },
+);
+
+it("the boost menu of an opened post says how many have boosted it", async () => {
+  show({ status: createPost("1", { reblogsCount: 12 }), size: "l" });
+  await press(".reblog-button");
+  await expect.element(page.getByRole("menuitem", { name: "Boost 12" })).toBeVisible();
+});
 
 it("a private mention in another language goes to no translator unasked", async () => {
   states.settings.contentTranslation = true;

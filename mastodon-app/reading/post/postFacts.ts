@@ -45,6 +45,10 @@ export function getPostFacts(post: StoredStatus, given?: string): PostFacts {
   };
 }
 
+/** Older servers don't count quotes. */
+export const getQuotesCount = (post: object): number =>
+  ("quotesCount" in post && Number(post.quotesCount)) || 0;
+
 export interface QuoteOffer {
   isAllowed: boolean;
   label: string;

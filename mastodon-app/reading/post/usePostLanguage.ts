@@ -31,6 +31,8 @@ export interface PostLanguage {
   language?: string | null;
   wasDetected: boolean;
   isForeign: boolean;
+  /** Whether the user wants translations below posts */
+  isOffered: boolean;
   /** Short enough to be translated unasked */
   isAutomatic: boolean;
 }
@@ -58,10 +60,10 @@ export function usePostLanguage(post: StoredStatus, mayBeAutomatic: boolean): Po
     languages !== undefined &&
     languages.isForeignLanguage(own, contentTranslationHideLanguages) &&
     languages.hasTranslatableText(content, emojis);
-  const isForeign = contentTranslation && checkForeign();
+  const isForeign = checkForeign();
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
-    if (languages || !contentTranslation || !own) return;
+    if (languages || !own) return;
     let isWanted = true;
     afterFirstPosts()
       .then(loadLanguages)
@@ -72,14 +74,20 @@ export function usePostLanguage(post: StoredStatus, mayBeAutomatic: boolean): Po
     return () => {
       isWanted = false;
     };
-  }, [own, contentTranslation]);
+  }, [own]);
   const isPlain = !spoilerText && !sensitive && !poll && !card;
-  const mayTranslate = contentTranslationAutoInline && mayBeAutomatic && isPlain && visibility !== "direct";
+  const mayTranslate =
+    contentTranslation &&
+    contentTranslationAutoInline &&
+    mayBeAutomatic &&
+    isPlain &&
+    visibility !== "direct";
   const length = isForeign && mayTranslate ? getVisibleTextLength(content) : 0;
   return {
     language: own,
     wasDetected: !language && Boolean(detected),
     isForeign,
+    isOffered: contentTranslation,
     // What only a few may read isn't sent to a stranger's service unasked.
     isAutomatic: length > 0 && length <= LONGEST_AUTOMATIC,
   };

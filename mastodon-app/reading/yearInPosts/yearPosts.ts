@@ -1,5 +1,6 @@
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
+import { getQuotesCount } from "../post/postFacts.ts";
 import type { YearPost } from "./yearArchive.ts";
 
 export type PostKind = "original" | "reply" | "quote" | "boost";
@@ -88,8 +89,7 @@ const getPicture = (post: YearPost): string | undefined =>
 
 function getResonance(post: YearPost): number {
   const { favouritesCount, reblogsCount, repliesCount } = post;
-  const quotesCount = "quotesCount" in post ? Number(post.quotesCount) || 0 : 0;
-  return favouritesCount + reblogsCount + repliesCount + quotesCount;
+  return favouritesCount + reblogsCount + repliesCount + getQuotesCount(post);
 }
 
 function chooseMedia(posts: readonly YearPost[]): YearPost | undefined {

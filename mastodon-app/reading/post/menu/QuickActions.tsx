@@ -7,18 +7,16 @@ import { shortenNumber } from "../../../core/kit/numbers.ts";
 import { hasComposer } from "../../../core/shell/LazyCompose.tsx";
 import type { StoredStatus } from "../../../core/state/states.ts";
 import { BoostMenu } from "../BoostMenu.tsx";
-import { MANY_PARTICIPANTS } from "../postFacts.ts";
+import { getQuotesCount, MANY_PARTICIPANTS } from "../postFacts.ts";
 import { ReplyChoices } from "../ReplyChoices.tsx";
 import type { PostMenuItemsProps } from "./PostMenuItems.tsx";
 
 /** Boosts and quotes as one figure: "12+3" */
-function countBoosts(post: StoredStatus): string {
-  const quotesCount = ("quotesCount" in post && Number(post.quotesCount)) || 0;
-  return [post.reblogsCount, quotesCount]
+const countBoosts = (post: StoredStatus): string =>
+  [post.reblogsCount, getQuotesCount(post)]
     .filter((count) => count > 0)
     .map((count) => shortenNumber(count))
     .join("+");
-}
 
 /** A number stands in the word's place; what it counts is then said by the icon. */
 const QuickLabel = ({ icon, word, count }: { icon: string; word: string; count: string | number }) => (
