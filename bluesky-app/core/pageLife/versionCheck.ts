@@ -1,9 +1,9 @@
 import { readEnv } from "../env.ts";
 import { afterLockedWork, isPageHeld, setClockBy } from "../utils.ts";
 import { leaveUncounted } from "./distressReloads.ts";
+import { hasJustReloaded, noteReload } from "./ownReloads.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
-const RELOAD_GUARD_MS = 60_000;
 
 async function fetchDeployedVersion(): Promise<string | undefined> {
   try {
@@ -33,41 +33,20 @@ function isPageInUse(): boolean {
   return [...editables].some((element) => element.textContent?.trim() !== "");
 }
 
-function readLastReload(): number {
-  try {
-    return Number(sessionStorage.getItem(LAST_RELOAD_KEY));
-  } catch {
-    return 0;
-  }
-}
-
-/** Without a stored time nothing would keep the page from reloading for ever. */
-function storeLastReload(timeMs: number): boolean {
-  try {
-    // Where the browser refuses storage, the page's own lasts only until then.
-    if (!(sessionStorage instanceof Storage)) return false;
-    sessionStorage.setItem(LAST_RELOAD_KEY, String(timeMs));
-    return sessionStorage.getItem(LAST_RELOAD_KEY) === String(timeMs);
-  } catch {
-    return false;
-  }
-}
-
 /** Reloads the page when another version of the client is deployed than the one that runs. */
 export async function checkDeployedVersion(reload = () => window.location.reload()): Promise<void> {
   const runningVersion = readEnv().version;
   const deployedVersion = await fetchDeployedVersion();
   if (deployedVersion === undefined || deployedVersion === runningVersion) return;
 
-  const lastReload = readLastReload();
-  if (lastReload && Date.now() - lastReload < RELOAD_GUARD_MS) {
+  if (hasJustReloaded(LAST_RELOAD_KEY)) {
     console.warn(
       `Deployed version ${deployedVersion} differs from running version ${runningVersion}, but a reload was already attempted recently - skipping`,
     );
     return;
   }
   afterLockedWork(() => {
-    if (isPageInUse() || !storeLastReload(Date.now())) return;
+    if (isPageInUse() || !noteReload(LAST_RELOAD_KEY)) return;
     leaveUncounted();
     reload();
   });

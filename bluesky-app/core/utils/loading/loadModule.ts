@@ -1,4 +1,5 @@
 import { reloadPage } from "../../pageLife/leavePage.ts";
+import { hasJustReloaded, noteReload } from "../../pageLife/ownReloads.ts";
 import { loadUntilBack } from "../../pageLife/untilBack.ts";
 import { wait } from "../waiting/waiting.ts";
 import { waitForLaterStyles } from "./laterStyles.ts";
@@ -102,23 +103,17 @@ export async function offerFromModule<Module>(
 }
 
 const RELOADED_AT = "module-reloaded-at";
-const RELOAD_PAUSE_MS = 60_000;
 const ANSWER_LIMIT_MS = 5000;
 
 /** When also what a module itself imports could not be fetched, only a new page gets it; once, in case it is gone. */
 export async function reloadForModule(error: unknown): Promise<never> {
   // Each browser has words of its own for it.
   const isModuleMissing = error instanceof TypeError;
-  const reloadedAt = Number(sessionStorage.getItem(RELOADED_AT));
-  // Where the browser refuses storage, the page's own forgets the time, and nothing would end the reloading.
-  const isRemembered = sessionStorage instanceof Storage;
-  const wasReloaded = Date.now() - reloadedAt < RELOAD_PAUSE_MS;
-  if (!isModuleMissing || !navigator.onLine || !isRemembered || wasReloaded) throw error;
+  if (!isModuleMissing || !navigator.onLine || hasJustReloaded(RELOADED_AT)) throw error;
   // A reload while nobody answers would end on the browser's own error page.
   const signal = AbortSignal.timeout(ANSWER_LIMIT_MS);
   const answer = await fetch("/version.json", { cache: "no-store", signal }).catch(() => null);
-  if (!answer?.ok) throw error;
-  sessionStorage.setItem(RELOADED_AT, String(Date.now()));
+  if (!answer?.ok || !noteReload(RELOADED_AT)) throw error;
   void reloadPage();
   // Somebody may stay for the sake of what is typed here.
   await wait(ANSWER_LIMIT_MS);
