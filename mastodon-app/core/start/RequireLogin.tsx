@@ -2,6 +2,7 @@ import type { ComponentChildren } from "preact";
 import { useLayoutEffect } from "preact/hooks";
 import { navigate, useLocation } from "../kit/links/router.tsx";
 import { store } from "../storage/store.ts";
+import { whenVisible } from "../util/whenVisible.ts";
 import { useLoggedIn } from "./loggedIn.ts";
 
 /** Leads visitors to the login page, and back here afterwards. */
@@ -11,7 +12,7 @@ export function RequireLogin({ children }: { children: ComponentChildren }) {
 
   useLayoutEffect(() => {
     if (isLoggedIn) return;
-    store.session.set("loginRedirect", pathname + search);
+    whenVisible(() => store.session.set("loginRedirect", pathname + search));
     navigate("/login", { replace: true });
   }, [isLoggedIn]);
 

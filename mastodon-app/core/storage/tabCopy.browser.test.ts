@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createKeyValueStorage } from "./keyValueStorage.ts";
-import { copyText, forgetCopiesOf, keepTabName, takeUpTab } from "./tabCopy.ts";
+import { copyText, forgetCopiesOf, keepTabName, nameEntry, takeUpTab } from "./tabCopy.ts";
 import { createAccount } from "./testStorage.ts";
 import { unsentTexts } from "./unsentTexts.ts";
 
@@ -38,6 +38,15 @@ afterEach(() => {
   localStorage.clear();
   sessionStorage.clear();
   history.replaceState(null, "", startAddress);
+});
+
+it("keeps name and account in a page that was drawn before anybody asked for it", () => {
+  Object.assign(sessionStorage, { currentAccount: "1", currentAccountInstance: "a.example" });
+  nameEntry();
+  const kept = { ...sessionStorage };
+  sessionStorage.clear();
+  document.dispatchEvent(new Event("prerenderingchange"));
+  expect({ ...sessionStorage }).toEqual(kept);
 });
 
 it("brings back what is unsent and whose tab it is, on whichever page, in its own tab only", async () => {

@@ -56,6 +56,8 @@ export function nameEntry(): void {
  * history, but without the session storage. What was being written there comes back then, in its own tab only.
  */
 export function takeUpTab(): void {
+  // Chromium draws pages that somebody is about to ask for, and forgets their session storage when it shows them.
+  document.addEventListener("prerenderingchange", takeUpTab, { once: true });
   const entry: unknown = history.state?.[NAME];
   // A window that the client opens begins with a copy of that page's storage, its name included.
   if (session.get(NAME) && (entry || !window.opener)) return;

@@ -10,6 +10,7 @@ import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { states } from "../../core/state/states.ts";
 import { getAccountByAccessToken, isCurrentAccount } from "../../core/storage/accounts.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
+import { whenVisible } from "../../core/util/whenVisible.ts";
 import { statusRoute } from "../post/statusRoute.ts";
 import type { DisplayGroup } from "./groupNotifications.ts";
 import type { PeekedNotification } from "./NotificationPeek.tsx";
@@ -17,7 +18,8 @@ import type { PeekedNotification } from "./NotificationPeek.tsx";
 const NotificationPeek = lazyScreen(async () => (await import("./NotificationPeek.tsx")).NotificationPeek);
 
 const clearBadge = () => {
-  if ("clearAppBadge" in navigator) navigator.clearAppBadge().catch(() => {});
+  const canClear = "serviceWorker" in navigator && "clearAppBadge" in navigator;
+  if (canClear) navigator.clearAppBadge().catch(() => {});
 };
 
 /** Leads to what a notification of the system was about. */
@@ -26,12 +28,8 @@ export function RoutedNotificationHandler() {
   const [runs] = useState(() => new LatestRun());
   const [peek, setPeek] = useState<PeekedNotification>();
 
-  useEffect(() => {
-    if ("serviceWorker" in navigator) clearBadge();
-  }, []);
-  usePageVisibility((isVisible) => {
-    if (isVisible && "serviceWorker" in navigator) clearBadge();
-  });
+  useEffect(() => whenVisible(clearBadge), []);
+  usePageVisibility((isVisible) => isVisible && clearBadge());
 
   async function open(id: string, accessToken: string) {
     const record = getAccountByAccessToken(accessToken);

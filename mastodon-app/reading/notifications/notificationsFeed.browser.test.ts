@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { barPerson } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
@@ -60,6 +60,24 @@ it("only the newest load changes the list, and only a first page takes the mark 
   await release("10");
   await newest;
   expect([getIDs(), states.notificationsShowNew, notificationsFeed.hasMore]).toEqual([["10"], false, false]);
+});
+
+it("a page that nobody sees yet, drawn in advance for instance, marks nothing as read", async () => {
+  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  onTestFinished(() => visibility.mockRestore());
+  states.notificationsShowNew = true;
+  for (const id of ["20", "21"]) {
+    const loading = loadNotifications(true);
+    await release(id);
+    await loading;
+  }
+  const listSent = () => requests.filter(({ method }) => method === "POST").map(({ body }) => body);
+  expect([getIDs(), states.notificationsShowNew, listSent()]).toEqual([["21"], true, []]);
+
+  visibility.mockReturnValue("visible");
+  document.dispatchEvent(new Event("visibilitychange"));
+  expect(states.notificationsShowNew).toBe(false);
+  await expect.poll(listSent).toEqual([{ notifications: { last_read_id: "21" } }]);
 });
 
 it("whoever is blocked leaves the list at once, also when nobody else is in it", async () => {

@@ -4,6 +4,7 @@ import { getBarredState, isFromBarred, watchBarredPeople } from "../../core/stat
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { deepFreeze } from "../../core/util/deepFreeze.ts";
+import { whenVisible } from "../../core/util/whenVisible.ts";
 import { PagedList, type PagedListState } from "../lists/PagedList.ts";
 import { Restartable } from "../lists/Restartable.ts";
 import {
@@ -106,7 +107,10 @@ export async function loadNotifications(isFirst: boolean, params?: NotificationP
   const before = list.state.entries.length;
   if (!(await list.load(isNew))) return false;
   show(isNew, isNew ? list.state.entries : list.state.entries.slice(before));
-  if (isNew) markSeen(newest, askedAtMs);
+  if (isNew) {
+    const shown = newest;
+    whenVisible(() => shown === newest && markSeen(shown, askedAtMs));
+  }
   states.notificationsLastFetchTime = Date.now();
   return true;
 }
