@@ -96,3 +96,16 @@ it("what holds something unsaved stays, however often Back is pressed", async ()
   }
   await expectShown("/a composer");
 });
+
+it("on the first page of a visit Back closes what lies over it also where the browser asks layers to close", async () => {
+  if (known) Object.defineProperty(window, "CloseWatcher", known);
+  const entries = vi.spyOn(navigation, "entries").mockReturnValue([]);
+  onTestFinished(() => entries.mockRestore());
+  open(["composer"]);
+  await isHeld();
+  entries.mockRestore();
+  await back();
+  await expectShown("/a");
+  await back();
+  await expectShown("/start");
+});

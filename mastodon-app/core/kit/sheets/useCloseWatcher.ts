@@ -36,6 +36,12 @@ function holdBack(event: NavigateEvent): void {
 
 const holdEntry = holdBackEntry({ count: () => asked.size, close: answerNewest });
 
+/** From the first page of a visit Back leads to another one, which nothing can hold. */
+function isFirstEntry(): boolean {
+  const { navigation } = globalThis;
+  return !navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1]?.sameDocument;
+}
+
 /**
  * One watcher serves the whole client, because those made without a press in between share their request. It is spent after
  * each request and made anew.
@@ -45,6 +51,7 @@ function keepWatching(): void {
     holdEntry();
     return;
   }
+  if (asked.size > 0 && isFirstEntry()) holdEntry();
   const { navigation } = globalThis;
   if (asked.size > 0) navigation?.addEventListener("navigate", holdBack);
   else navigation?.removeEventListener("navigate", holdBack);
