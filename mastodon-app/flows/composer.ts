@@ -29,8 +29,8 @@ beforeEach(renewMark);
 
 /** The newest posts of an account that hold this test's mark, as their server has them. */
 export async function listPosts(page: Page, name = "oda"): Promise<Post[]> {
-  const { urls } = getClient<MastodonNetwork>();
-  const server = name === "lukas" ? urls.mill : name === "amara" ? urls.second : urls.first;
+  const { accounts } = getClient<MastodonNetwork>();
+  const server = `http://${accounts.find((account) => account.name === name)?.server}`;
   const posts = await page.evaluate(
     async ([origin, token]) => {
       const read = async (path: string) =>

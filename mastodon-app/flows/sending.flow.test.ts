@@ -153,6 +153,28 @@ test("a server that repeats posts, gives an edited one another id and dates one 
   await Promise.all([page.getByText("Post scheduled").waitFor(), send(page)]);
 });
 
+test("a poll that the server drops, and an edit that it has already, go out once though their answers are lost", async () => {
+  const page = await openClient({ account: "wick", hostName: HOST });
+  await openComposer(page, `Rye or wheat? ${mark}`);
+  await page.getByRole("button", { name: "Add poll" }).click();
+  await page.getByPlaceholder("Choice 1").fill("Rye");
+  await page.getByPlaceholder("Choice 2").fill("Wheat");
+  await loseAnswer(page, "POST", POSTS);
+  await Promise.all([page.getByText("Your server has left out the poll.").click(), send(page)]);
+  expect(await listPosts(page, "wick")).toHaveLength(1);
+
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: /^Edit/ }).click();
+  await getField(page).fill(`Rye and wheat ${mark}`);
+  await loseAnswer(page, "PUT");
+  await send(page);
+  await page.locator(".toastify.alert").first().waitFor();
+  await send(page);
+  await page.getByText("Post updated. Check it out.").waitFor();
+  await hero.getByText(`Rye and wheat ${mark}`).waitFor();
+});
+
 test("a corrected poll ends when it was to end", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Tea or coffe? ${mark}`);

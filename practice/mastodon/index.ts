@@ -5,8 +5,9 @@
  *   other people and posts, and answers 500 to an idempotency key that it knows. "mill" is older and of other software:
  *   ids with letters, limits told the old way, no quotes, filters, collections, trends or grouped news, no PKCE, no push,
  *   no idempotency keys, and no scheduling: what was meant for later is out at once. "first" and "second" refuse media beside a poll.
- *   "pebble" is tiny and as poor as "mill": its pages hold posts twice, an edit gives a post another id, and a post for later
- *   comes back as an ordinary one that is dated in the future.
+ *   "pebble" is tiny and as poor as "mill": its pages hold posts twice, an edit gives a post another id and is refused when it
+ *   changes nothing, a poll is left out without a word, and a post for later comes back as an ordinary one that is dated in
+ *   the future.
  * - One port serves them all: http://first.localhost:PORT, http://second.localhost:PORT, http://mill.localhost:PORT.
  *   Every other name is a service: parlon.localhost translates, describe.localhost describes pictures, and
  *   gifs.localhost has moving pictures under /v1/gifs/search (none for "nothing").
@@ -118,6 +119,8 @@ const KINDS: ServerKind[] = [
     repeatsPosts: true,
     canPush: false,
     takesMediaWithPolls: true,
+    dropsPolls: true,
+    refusesSameEdits: true,
     knownKeys: "makes another post",
   },
 ];

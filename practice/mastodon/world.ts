@@ -41,6 +41,10 @@ export interface ServerKind {
   repeatsPosts?: boolean;
   canPush: boolean;
   takesMediaWithPolls: boolean;
+  /** Publishes a post without its poll, and says nothing. */
+  dropsPolls?: boolean;
+  /** An edit that would change nothing is an error. */
+  refusesSameEdits?: boolean;
   /** What an idempotency key does that comes a second time; some servers have never heard of any. */
   knownKeys: "gives the post" | "breaks the server" | "makes another post";
 }

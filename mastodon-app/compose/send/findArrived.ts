@@ -97,7 +97,11 @@ async function findPublished(
   for await (const page of own.statuses.list({ limit: 40 })) {
     for (const post of page) {
       if (post.id === postBefore || Date.parse(post.createdAt) < sinceMs) return null;
-      const known = { ...post, quotedId: getQuotedId(post), choices: getChoices(post.poll) };
+      const known = {
+        ...post,
+        quotedId: getQuotedId(post),
+        choices: post.poll ? getChoices(post.poll) : undefined,
+      };
       const alike = post.reblog ? [] : tries.filter((params) => isLike(params, known));
       if (alike.length === 0) continue;
       const source = await nullIfMissing(statuses.$select(post.id).source.fetch());

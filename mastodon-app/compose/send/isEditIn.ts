@@ -14,6 +14,10 @@ const summarize = (fields: ComposeFields) => ({
   quoteApprovalPolicy: fields.quoteApprovalPolicy,
 });
 
+/** Whether an edit of the post to these fields would change nothing. */
+export const isSamePost = (fields: ComposeFields, post: ComposeFields): boolean =>
+  isSameValue(summarize(fields), summarize(post));
+
 /** Whether the post has what a try to send the form would have changed. Other devices may have edited it, too. */
 export function isEditIn(form: ComposeForm, post: ComposeFields): boolean {
   const now = Object.entries(summarize(post));

@@ -1,4 +1,4 @@
-import type { mastodon } from "masto";
+import { MastoHttpError, type mastodon } from "masto";
 import { takesMediaWithPolls } from "../../core/api/features.ts";
 import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
 import { getReason } from "../../core/api/getReason.ts";
@@ -15,7 +15,7 @@ import { getSizeWarning } from "../media/limitWarnings.ts";
 import { getMediaKind, getMediaLimits } from "../media/mediaTypes.ts";
 import { describeFailure, tellBothVersions } from "./describeFailure.ts";
 import { findArrived, getChoices } from "./findArrived.ts";
-import { isEditIn } from "./isEditIn.ts";
+import { isEditIn, isSamePost } from "./isEditIn.ts";
 import { noteSent } from "./lastSent.ts";
 import { getEditParams } from "./postParams.ts";
 import {
@@ -83,6 +83,7 @@ async function finish(
     newStatus,
     instance,
     scheduledAt,
+    lacksPoll: Boolean(state.poll) && "content" in newStatus && !newStatus.poll,
   };
 }
 
@@ -155,7 +156,13 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
     if (!isWanted) throw new DeclinedError("The votes shall stay");
   }
   form.noteSending();
-  const post = await requests.update(asParams(getEditParams(form.state)));
+  const post = await requests.update(asParams(getEditParams(form.state))).catch(async (error: unknown) => {
+    // Some servers refuse an edit that changes nothing, such as one that they already have.
+    if (!(error instanceof MastoHttpError && error.statusCode === 422)) throw error;
+    const kept = await requests.fetch();
+    if (!isSamePost(form.state, readPost(kept, await requests.source.fetch()))) throw error;
+    return kept;
+  });
   saveStatus(post, instance, { skipThreading: true });
   return post;
 }

@@ -17,8 +17,8 @@ const SCHEDULED: typeof PUBLISHED = {
   edit: msg("Post updated. Check it out."),
 };
 
-export const describeOutcome = ({ type = "post", scheduledAt }: ComposeResult): string =>
-  t((scheduledAt ? SCHEDULED : PUBLISHED)[type]);
+export const describeOutcome = ({ type = "post", scheduledAt, lacksPoll }: ComposeResult): string =>
+  lacksPoll ? t("Your server has left out the poll.") : t((scheduledAt ? SCHEDULED : PUBLISHED)[type]);
 
 export interface Page {
   navigate: (path: string) => void;

@@ -18,6 +18,8 @@ export interface ComposeResult {
   instance?: string;
   type?: "post" | "reply" | "edit";
   scheduledAt?: Date | string;
+  /** Some servers drop a poll without a word. */
+  lacksPoll?: boolean;
 }
 
 export interface ComposeProps extends Omit<ComposeRequest, "uid"> {

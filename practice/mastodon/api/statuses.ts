@@ -60,6 +60,7 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
   if (options.length > 0 && !(expiresInSeconds >= 300)) {
     throw new ApiError(422, "Validation failed: Poll expires at is too soon");
   }
+  const hasPoll = options.length > 0 && !kind.dropsPolls;
   const visibility = readVisibility(input.text("visibility"), world.getActor(author));
   const replyId = input.text("in_reply_to_id");
   const quoteId = input.text("quoted_status_id") ?? input.text("quote_id");
@@ -81,7 +82,7 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
     text,
     spoilerText,
     media,
-    ...(options.length > 0 && {
+    ...(hasPoll && {
       poll: {
         options,
         expiresInSeconds,
@@ -260,6 +261,14 @@ function vote(ask: Ask) {
   return showPoll({ poll, author }, viewer);
 }
 
+const changesPost = (post: Post, { text, spoilerText, isSensitive, language, media = [], poll }: PostDraft) =>
+  post.text !== text ||
+  post.spoilerText !== spoilerText ||
+  post.isSensitive !== isSensitive ||
+  post.language !== (language ?? post.language) ||
+  post.media.map(({ id }) => id).join() !== media.map(({ id }) => id).join() ||
+  post.poll?.options.join("\n") !== poll?.options.join("\n");
+
 export const statusRoutes: ApiRoutes = {
   "POST /api/v1/statuses": postStatus,
   "GET /api/v1/statuses": (ask) =>
@@ -273,7 +282,10 @@ export const statusRoutes: ApiRoutes = {
     const author = requireViewer(ask).uri;
     const post = findPost(ask, ask.params.id);
     if (post.author !== author) throw notFound();
-    editPost(ask.world, post, readDraft(ask, author));
+    const draft = readDraft(ask, author);
+    if (ask.server.kind.refusesSameEdits && !changesPost(post, draft))
+      throw new ApiError(422, "Unprocessable Entity: the post would stay as it is");
+    editPost(ask.world, post, draft);
     return show(ask, post);
   },
   "DELETE /api/v1/statuses/:id": (ask) => {
