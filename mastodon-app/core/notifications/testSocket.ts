@@ -22,9 +22,9 @@ export class TestSocket extends EventTarget {
     this.sent.push(text);
   }
 
-  say(event: string, payload: object): void {
+  say(event: string, payload: object, stream = "user:notification"): void {
     const data = JSON.stringify({
-      stream: ["user:notification"],
+      stream: [stream],
       event,
       payload: JSON.stringify(payload),
     });

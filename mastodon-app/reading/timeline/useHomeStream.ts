@@ -4,14 +4,19 @@ import { clientApi } from "../../core/api/clients.ts";
 import { noteStreamed } from "../../core/api/newestAccounts.ts";
 import { saveStatus, updateStatus } from "../../core/state/statuses.ts";
 
+/** So long after the stream has ended it is asked for again. */
+const AGAIN_AFTER_MS = 20_000;
+
 /** Edits and deletions reach the posts on screen. */
 export function useHomeStream(): void {
   useEffect(() => {
     const { client, instance } = clientApi();
     let subscription: mastodon.streaming.Subscription | undefined;
-    async function listen(streaming: mastodon.streaming.Client) {
-      subscription = streaming.user.subscribe();
-      for await (const { event, payload } of subscription) {
+    let again: ReturnType<typeof setTimeout> | undefined;
+    let isLeft = false;
+    async function listen() {
+      subscription = client.streaming?.user.subscribe();
+      for await (const { event, payload } of subscription ?? []) {
         if (event === "status.update") {
           noteStreamed(payload, instance);
           saveStatus(payload, instance);
@@ -19,12 +24,16 @@ export function useHomeStream(): void {
       }
     }
     // A stream that ends takes nothing away: the page asks for news itself.
-    const start = (streaming: mastodon.streaming.Client) => void listen(streaming).catch(() => {});
-    const { streaming } = client;
-    const forget = streaming ? undefined : client.onStreamingReady(start);
-    if (streaming) start(streaming);
+    async function follow() {
+      await listen().catch(() => {});
+      if (!isLeft) again = setTimeout(follow, AGAIN_AFTER_MS);
+    }
+    const forget = client.canStream ? undefined : client.onStreamingReady(() => void follow());
+    if (client.canStream) void follow();
     return () => {
+      isLeft = true;
       forget?.();
+      clearTimeout(again);
       subscription?.unsubscribe();
     };
   }, []);
