@@ -3,15 +3,16 @@ import { TypedTextContext } from "../sheets/typedText.ts";
 import { useLocation } from "./router.tsx";
 
 /**
- * Calls back whenever another page than the first one is shown: sheets close with it. Those in which somebody is typing
- * stay.
+ * Calls back whenever another page than the first one is shown, or another search: sheets close with it. Those in which
+ * somebody is typing stay.
  */
 export function useLocationChange(callback: () => void): void {
-  const { pathname } = useLocation();
+  const { pathname, search } = useLocation();
+  const page = `${pathname} ${new URLSearchParams(search).get("q") ?? ""}`;
   const typedText = useContext(TypedTextContext);
-  const firstPath = useRef(pathname);
+  const firstPage = useRef(page);
 
   useEffect(() => {
-    if (pathname !== firstPath.current && !typedText?.isPresent()) callback();
-  }, [pathname]);
+    if (page !== firstPage.current && !typedText?.isPresent()) callback();
+  }, [page]);
 }

@@ -214,6 +214,24 @@ it("a sheet that goes with its page stays while something is typed in a sheet ov
   expect(close).toHaveBeenCalledOnce();
 });
 
+it("a sheet that goes with its page doesn't cover the results of another search", async () => {
+  location.hash = "#/search?q=ann&type=accounts";
+  const close = vi.fn();
+  function Person() {
+    useLocationChange(close);
+    return null;
+  }
+  draw(<Person />);
+  for (const [hash, count] of [
+    ["#/search?q=ann", 0],
+    ["#/search?q=from%3Aann", 1],
+  ] as const) {
+    location.hash = hash;
+    await new Promise((resolve) => addEventListener("hashchange", () => setTimeout(resolve), { once: true }));
+    await expect.poll(() => close.mock.calls.length).toBe(count);
+  }
+});
+
 it.each([false, true])(
   "finds what was typed in it when a phone has ended the page, until it is closed; installed: %s",
   async (isInstalled) => {

@@ -66,6 +66,17 @@ it("takes a text along, gives the keyboard back with Escape, and goes with the p
   await expect.poll(isOpen).toBe(false);
 });
 
+it("looks for somebody's posts also on the tab for accounts", async () => {
+  location.hash = "#/search?q=ann&type=accounts";
+  draw(<SearchCommand onClose={onClose} />);
+  await act(async () => {
+    states.showSearchCommand = { query: "from:ann " };
+  });
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => location.hash).toBe("#/search?q=from%3Aann");
+});
+
 it("follows a suggestion however long the press takes", async () => {
   location.hash = "#/";
   draw(<SearchCommand onClose={onClose} />);

@@ -28,6 +28,8 @@ export interface SearchFormProps {
   onRepeat?: () => void;
 }
 
+/** Asks for somebody's posts, whichever kind of results the page shows. */
+const POSTS_OF = /^\s*from:/i;
 const SEARCH_PAGE = /^(?:\/([^/]+))?\/search$/;
 
 /** The search field, with what was searched before and what the typed text can mean. */
@@ -37,8 +39,9 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
   const searchPage = SEARCH_PAGE.exec(pathname);
   const searchPath = searchPage ? pathname : "/search";
   const { instance } = clientApi({ instance: searchPage?.[1] });
-  const type = searchPage && params.get("type");
   const [text, setText] = useState((searchPage && params.get("q")) ?? "");
+  const shownType = searchPage && params.get("type");
+  const type = POSTS_OF.test(text) && shownType !== "statuses" ? null : shownType;
   const [isOpen, setOpen] = useState(false);
   const [marked, setMarked] = useState(0);
   const [recent, setRecent] = useState<SearchEntry[]>([]);
