@@ -72,6 +72,19 @@ test.each([
   expectNoTrace();
 });
 
+test("a page that was drawn before anybody has opened the link asks once it is shown", async () => {
+  const device = await createBensDevice();
+  const confirm = vi.spyOn(window, "confirm").mockReturnValue(true);
+  Object.defineProperty(document, "prerendering", { value: true, configurable: true });
+  openLink(ada.nsec);
+  const { session } = await startTestAccounts({ device, isWaiting: false });
+  expect(confirm).not.toHaveBeenCalled();
+  Reflect.deleteProperty(document, "prerendering");
+  document.dispatchEvent(new Event("prerenderingchange"));
+  await eventually(() => expect(session.get().account?.pubkey).toBe(ada.pubkey));
+  expect(confirm).toHaveBeenCalledOnce();
+});
+
 test("a link opened while the client runs leaves the page on view as it was", async () => {
   const handlePopState = vi.fn();
   window.addEventListener("popstate", handlePopState);

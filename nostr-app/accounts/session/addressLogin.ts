@@ -70,6 +70,13 @@ function isWanted(login: string, hasAccounts: boolean): boolean {
   return window.confirm(lookupMessage("Switch account") + account);
 }
 
+/** Until somebody sees a page that was drawn in advance, the browser answers each question by itself, with "no". */
+const untilShown = () =>
+  new Promise<void>((resolve) => {
+    if (!Object(document).prerendering) return resolve();
+    document.addEventListener("prerenderingchange", () => resolve(), { once: true });
+  });
+
 /** Whether the matter is settled: false when the user refused. What is no login logs nobody in. */
 export async function logInByAddress(
   login: string,
@@ -82,6 +89,7 @@ export async function logInByAddress(
     { start: "nsec", run: nsecLogin },
   ].find(({ start }) => login.startsWith(start));
   if (!logIn) return true;
+  await untilShown();
   if (!isWanted(login, hasAccounts)) return false;
   await logIn.run(login);
   return true;

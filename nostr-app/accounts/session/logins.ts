@@ -83,7 +83,7 @@ export function createLogins(deps: LoginDeps): Logins {
     const signer = new Nip07Signer();
     await signer.init();
     const pubkey = await signer.getPublicKey();
-    if (!pubkey) throw new Error("You did not allow to access your pubkey");
+    if (!pubkey) throw new Error(lookupMessage("You did not allow to access your pubkey"));
     return finish(number, { pubkey, signerType: "nip-07" }, signer);
   }
 

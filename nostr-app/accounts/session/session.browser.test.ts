@@ -3,6 +3,8 @@ import { npubEncode, nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { addCatalogue, setLanguage } from "../../i18n/catalogues.ts";
+import { catalogueLoaders } from "../../i18n/uiLanguages.ts";
 import { toast } from "../../providers/toast.ts";
 import type { SignerType } from "../../services/settings/account.ts";
 import { createLocalStorageService } from "../../services/settings/localStorageService.ts";
@@ -58,6 +60,18 @@ async function startLate(device: TestDevice) {
 function installExtension(pubkey: string) {
   vi.stubGlobal("nostr", { getPublicKey: async () => pubkey, signEvent: async () => {} });
 }
+
+test("why an extension logs nobody in is said in German to who reads German", async () => {
+  addCatalogue("de", (await catalogueLoaders.de?.()) ?? {});
+  onTestFinished(() => setLanguage("en"));
+  setLanguage("de");
+  installExtension("");
+  const { session } = await startTestAccounts();
+  await expect(session.actions.nip07Login()).rejects.toThrow();
+  expect(listErrors()).toEqual([
+    "Anmeldung fehlgeschlagen: Du hast den Zugriff auf deinen öffentlichen Schlüssel nicht erlaubt",
+  ]);
+});
 
 describe("a key on this device", () => {
   test("logs in, survives a reload, and never lies there in the clear", async () => {

@@ -11,7 +11,7 @@ import type { RemoteSigner } from "../signers/RemoteSigner.ts";
 export class MissingSecretError extends Error {
   override name = "MissingSecretError";
   constructor() {
-    super("Private key is not available");
+    super(lookupMessage("Private key is not available"));
   }
 }
 

@@ -1,4 +1,5 @@
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 
@@ -37,7 +38,9 @@ export class Nip07Signer implements Signer {
       await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL_MS));
     }
     throw new Error(
-      "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.",
+      lookupMessage(
+        "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.",
+      ),
     );
   }
 

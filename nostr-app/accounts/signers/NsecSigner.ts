@@ -3,6 +3,7 @@ import * as nip04 from "nostr-tools/nip04";
 import { decode } from "nostr-tools/nip19";
 import { decrypt, encrypt } from "nostr-tools/nip44";
 import { finalizeEvent, getPublicKey } from "nostr-tools/pure";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import { getCachedConversationKey } from "./conversationKeys.ts";
 
@@ -14,7 +15,7 @@ export function decodeNsec(text: string): Uint8Array {
   } catch {
     // Told below.
   }
-  throw new Error("invalid nsec");
+  throw new Error(lookupMessage("invalid nsec"));
 }
 
 /** Signs with a private key that is on this device. */

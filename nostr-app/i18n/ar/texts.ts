@@ -1248,6 +1248,11 @@ export const ARABIC: MessageCatalogue = {
   "Failed to add bookmark": "فشلت إضافة الإشارة المرجعية",
   "Failed to remove bookmark": "فشلت إزالة الإشارة المرجعية",
   "invalid nsec or hex": "مفتاح خاص غير صالح",
+  "invalid nsec": "مفتاح خاص غير صالح",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "لتسجيل الدخول تحتاج إلى تثبيت إضافة توقيع لـ Nostr، مثل alby أو nostr-keyx أو nos2x.",
+  "Private key is not available": "المفتاح الخاص غير متاح",
+  "You did not allow to access your pubkey": "لم تسمح بالوصول إلى مفتاحك العام",
   "invalid ncryptsec": "مفتاح خاص غير صالح",
   "Bunker connect timeout": "لم يستجب الموقّع في الوقت المحدد",
   "Bunker getPublicKey timeout": "لم يستجب الموقّع في الوقت المحدد",

@@ -1261,6 +1261,12 @@ export const GERMAN: MessageCatalogue = {
   "Failed to add bookmark": "Lesezeichen konnte nicht gesetzt werden",
   "Failed to remove bookmark": "Lesezeichen konnte nicht entfernt werden",
   "invalid nsec or hex": "Ungültiger privater Schlüssel",
+  "invalid nsec": "Ungültiger privater Schlüssel",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Zum Anmelden brauchst du eine Signier-Erweiterung für Nostr, etwa alby, nostr-keyx oder nos2x.",
+  "Private key is not available": "Der private Schlüssel ist nicht verfügbar",
+  "You did not allow to access your pubkey":
+    "Du hast den Zugriff auf deinen öffentlichen Schlüssel nicht erlaubt",
   "invalid ncryptsec": "Ungültiger privater Schlüssel",
   "Bunker connect timeout": "Der Signer hat nicht rechtzeitig geantwortet",
   "Bunker getPublicKey timeout": "Der Signer hat nicht rechtzeitig geantwortet",

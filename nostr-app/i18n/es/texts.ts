@@ -1256,6 +1256,11 @@ export const SPANISH: MessageCatalogue = {
   "Failed to add bookmark": "Error al añadir a marcadores",
   "Failed to remove bookmark": "Error al quitar de marcadores",
   "invalid nsec or hex": "Clave privada no válida",
+  "invalid nsec": "Clave privada no válida",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Para iniciar sesión necesitas instalar una extensión de firma para Nostr, como alby, nostr-keyx o nos2x.",
+  "Private key is not available": "La clave privada no está disponible",
+  "You did not allow to access your pubkey": "No has permitido el acceso a tu clave pública",
   "invalid ncryptsec": "Clave privada no válida",
   "Bunker connect timeout": "El firmante no respondió a tiempo",
   "Bunker getPublicKey timeout": "El firmante no respondió a tiempo",

@@ -1252,6 +1252,11 @@ export const PERSIAN: MessageCatalogue = {
   "Failed to add bookmark": "افزودن نشانک ناموفق بود",
   "Failed to remove bookmark": "حذف نشانک ناموفق بود",
   "invalid nsec or hex": "کلید خصوصی نامعتبر است",
+  "invalid nsec": "کلید خصوصی نامعتبر است",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "برای ورود باید یک افزونه امضای Nostr نصب کنید، مانند alby، nostr-keyx یا nos2x.",
+  "Private key is not available": "کلید خصوصی در دسترس نیست",
+  "You did not allow to access your pubkey": "دسترسی به کلید عمومی خود را اجازه ندادید",
   "invalid ncryptsec": "کلید خصوصی نامعتبر است",
   "Bunker connect timeout": "امضاکننده به\u200cموقع پاسخ نداد",
   "Bunker getPublicKey timeout": "امضاکننده به\u200cموقع پاسخ نداد",

@@ -1262,6 +1262,11 @@ export const FRENCH: MessageCatalogue = {
   "Failed to add bookmark": "Échec de l'ajout aux favoris",
   "Failed to remove bookmark": "Échec du retrait des favoris",
   "invalid nsec or hex": "Clé privée non valide",
+  "invalid nsec": "Clé privée non valide",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Pour vous connecter, vous devez installer une extension de signature Nostr, comme alby, nostr-keyx ou nos2x.",
+  "Private key is not available": "La clé privée n'est pas disponible",
+  "You did not allow to access your pubkey": "Vous n'avez pas autorisé l'accès à votre clé publique",
   "invalid ncryptsec": "Clé privée non valide",
   "Bunker connect timeout": "Le signataire n'a pas répondu à temps",
   "Bunker getPublicKey timeout": "Le signataire n'a pas répondu à temps",

@@ -1231,6 +1231,11 @@ export const HINDI: MessageCatalogue = {
   "Failed to add bookmark": "बुकमार्क करना असफल रहा",
   "Failed to remove bookmark": "बुकमार्क हटाना असफल रहा",
   "invalid nsec or hex": "अमान्य निजी कुंजी",
+  "invalid nsec": "अमान्य निजी कुंजी",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "लॉगिन करने के लिए आपको Nostr साइनर एक्सटेंशन इंस्टॉल करना होगा, जैसे alby, nostr-keyx या nos2x।",
+  "Private key is not available": "निजी कुंजी उपलब्ध नहीं है",
+  "You did not allow to access your pubkey": "आपने अपनी सार्वजनिक कुंजी तक पहुँच की अनुमति नहीं दी",
   "invalid ncryptsec": "अमान्य निजी कुंजी",
   "Bunker connect timeout": "साइनर ने समय पर जवाब नहीं दिया",
   "Bunker getPublicKey timeout": "साइनर ने समय पर जवाब नहीं दिया",

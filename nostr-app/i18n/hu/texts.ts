@@ -1249,6 +1249,11 @@ export const HUNGARIAN: MessageCatalogue = {
   "Failed to add bookmark": "Nem sikerült a könyvjelző hozzáadása",
   "Failed to remove bookmark": "Nem sikerült a könyvjelző törlése",
   "invalid nsec or hex": "Érvénytelen privát kulcs",
+  "invalid nsec": "Érvénytelen privát kulcs",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "A belépéshez telepíts egy Nostr aláíró bővítményt, például alby, nostr-keyx vagy nos2x.",
+  "Private key is not available": "A privát kulcs nem elérhető",
+  "You did not allow to access your pubkey": "Nem engedélyezted a hozzáférést a nyilvános kulcsodhoz",
   "invalid ncryptsec": "Érvénytelen privát kulcs",
   "Bunker connect timeout": "Az aláíró nem válaszolt időben",
   "Bunker getPublicKey timeout": "Az aláíró nem válaszolt időben",

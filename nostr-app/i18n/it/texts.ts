@@ -1260,6 +1260,11 @@ export const ITALIAN: MessageCatalogue = {
   "Failed to add bookmark": "Impossibile aggiungere ai segnalibri",
   "Failed to remove bookmark": "Impossibile rimuovere dai segnalibri",
   "invalid nsec or hex": "Chiave privata non valida",
+  "invalid nsec": "Chiave privata non valida",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Per accedere devi installare un'estensione di firma per Nostr, come alby, nostr-keyx o nos2x.",
+  "Private key is not available": "La chiave privata non è disponibile",
+  "You did not allow to access your pubkey": "Non hai consentito l'accesso alla tua chiave pubblica",
   "invalid ncryptsec": "Chiave privata non valida",
   "Bunker connect timeout": "Il firmatario non ha risposto in tempo",
   "Bunker getPublicKey timeout": "Il firmatario non ha risposto in tempo",

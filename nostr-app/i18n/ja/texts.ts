@@ -1245,6 +1245,11 @@ export const JAPANESE: MessageCatalogue = {
   "Failed to add bookmark": "ブックマークに失敗しました",
   "Failed to remove bookmark": "ブックマークの解除に失敗しました",
   "invalid nsec or hex": "秘密鍵が無効です",
+  "invalid nsec": "秘密鍵が無効です",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "ログインするには、alby、nostr-keyx、nos2xなどのNostr署名用拡張機能をインストールしてください。",
+  "Private key is not available": "秘密鍵を利用できません",
+  "You did not allow to access your pubkey": "公開鍵へのアクセスが許可されませんでした",
   "invalid ncryptsec": "秘密鍵が無効です",
   "Bunker connect timeout": "署名者が時間内に応答しませんでした",
   "Bunker getPublicKey timeout": "署名者が時間内に応答しませんでした",

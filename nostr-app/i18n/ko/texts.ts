@@ -1239,6 +1239,11 @@ export const KOREAN: MessageCatalogue = {
   "Failed to add bookmark": "북마크 실패",
   "Failed to remove bookmark": "북마크 제거 실패",
   "invalid nsec or hex": "잘못된 개인 키",
+  "invalid nsec": "잘못된 개인 키",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "로그인하려면 alby, nostr-keyx 또는 nos2x 같은 Nostr 서명 확장 프로그램을 설치해야 합니다.",
+  "Private key is not available": "개인 키를 사용할 수 없습니다",
+  "You did not allow to access your pubkey": "공개 키에 대한 접근을 허용하지 않았습니다",
   "invalid ncryptsec": "잘못된 개인 키",
   "Bunker connect timeout": "서명 도구가 제시간에 응답하지 않았습니다",
   "Bunker getPublicKey timeout": "서명 도구가 제시간에 응답하지 않았습니다",

@@ -1257,6 +1257,11 @@ export const POLISH: MessageCatalogue = {
   "Failed to add bookmark": "Nie udało się dodać zakładki",
   "Failed to remove bookmark": "Nie udało się usunąć zakładki",
   "invalid nsec or hex": "Nieprawidłowy klucz prywatny",
+  "invalid nsec": "Nieprawidłowy klucz prywatny",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Aby się zalogować, zainstaluj rozszerzenie podpisujące dla Nostr, np. alby, nostr-keyx lub nos2x.",
+  "Private key is not available": "Klucz prywatny jest niedostępny",
+  "You did not allow to access your pubkey": "Nie udzielono dostępu do Twojego klucza publicznego",
   "invalid ncryptsec": "Nieprawidłowy klucz prywatny",
   "Bunker connect timeout": "Aplikacja do podpisywania nie odpowiedziała na czas",
   "Bunker getPublicKey timeout": "Aplikacja do podpisywania nie odpowiedziała na czas",

@@ -1252,6 +1252,11 @@ export const BRAZILIAN: MessageCatalogue = {
   "Failed to add bookmark": "Falha ao favoritar",
   "Failed to remove bookmark": "Falha ao remover favorito",
   "invalid nsec or hex": "Chave privada inválida",
+  "invalid nsec": "Chave privada inválida",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Para entrar, você precisa instalar uma extensão de assinatura para Nostr, como alby, nostr-keyx ou nos2x.",
+  "Private key is not available": "A chave privada não está disponível",
+  "You did not allow to access your pubkey": "Você não permitiu o acesso à sua chave pública",
   "invalid ncryptsec": "Chave privada inválida",
   "Bunker connect timeout": "O assinador não respondeu a tempo",
   "Bunker getPublicKey timeout": "O assinador não respondeu a tempo",

@@ -1259,6 +1259,11 @@ export const RUSSIAN: MessageCatalogue = {
   "Failed to add bookmark": "Не удалось добавить в закладки",
   "Failed to remove bookmark": "Не удалось удалить из закладок",
   "invalid nsec or hex": "Недопустимый закрытый ключ",
+  "invalid nsec": "Недопустимый закрытый ключ",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Чтобы войти, установите расширение для подписи Nostr, например alby, nostr-keyx или nos2x.",
+  "Private key is not available": "Закрытый ключ недоступен",
+  "You did not allow to access your pubkey": "Вы не разрешили доступ к своему открытому ключу",
   "invalid ncryptsec": "Недопустимый закрытый ключ",
   "Bunker connect timeout": "Приложение для подписи не ответило вовремя",
   "Bunker getPublicKey timeout": "Приложение для подписи не ответило вовремя",

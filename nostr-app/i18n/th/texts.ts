@@ -1216,6 +1216,11 @@ export const THAI: MessageCatalogue = {
   "Failed to add bookmark": "บุ๊กมาร์กไม่สำเร็จ",
   "Failed to remove bookmark": "ลบบุ๊กมาร์กไม่สำเร็จ",
   "invalid nsec or hex": "คีย์ส่วนตัวไม่ถูกต้อง",
+  "invalid nsec": "คีย์ส่วนตัวไม่ถูกต้อง",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "หากต้องการเข้าสู่ระบบ คุณต้องติดตั้งส่วนขยายสำหรับลงนาม Nostr เช่น alby, nostr-keyx หรือ nos2x",
+  "Private key is not available": "คีย์ส่วนตัวไม่พร้อมใช้งาน",
+  "You did not allow to access your pubkey": "คุณไม่ได้อนุญาตให้เข้าถึงคีย์สาธารณะของคุณ",
   "invalid ncryptsec": "คีย์ส่วนตัวไม่ถูกต้อง",
   "Bunker connect timeout": "ตัวลงนามไม่ตอบกลับภายในเวลาที่กำหนด",
   "Bunker getPublicKey timeout": "ตัวลงนามไม่ตอบกลับภายในเวลาที่กำหนด",

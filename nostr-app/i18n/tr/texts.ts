@@ -1246,6 +1246,11 @@ export const TURKISH: MessageCatalogue = {
   "Failed to add bookmark": "Yer imi eklenemedi",
   "Failed to remove bookmark": "Yer imi kaldırılamadı",
   "invalid nsec or hex": "Geçersiz özel anahtar",
+  "invalid nsec": "Geçersiz özel anahtar",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "Giriş yapmak için alby, nostr-keyx veya nos2x gibi bir Nostr imzalama uzantısı yüklemeniz gerekir.",
+  "Private key is not available": "Özel anahtar kullanılamıyor",
+  "You did not allow to access your pubkey": "Açık anahtarınıza erişime izin vermediniz",
   "invalid ncryptsec": "Geçersiz özel anahtar",
   "Bunker connect timeout": "İmzalayıcı zamanında yanıt vermedi",
   "Bunker getPublicKey timeout": "İmzalayıcı zamanında yanıt vermedi",

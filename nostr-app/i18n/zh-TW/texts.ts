@@ -1213,6 +1213,11 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Failed to add bookmark": "收藏失敗",
   "Failed to remove bookmark": "取消收藏失敗",
   "invalid nsec or hex": "無效的私鑰",
+  "invalid nsec": "無效的私鑰",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "登入需要安裝 Nostr 簽署擴充功能，例如 alby、nostr-keyx 或 nos2x。",
+  "Private key is not available": "私鑰無法使用",
+  "You did not allow to access your pubkey": "你沒有允許存取你的公鑰",
   "invalid ncryptsec": "無效的私鑰",
   "Bunker connect timeout": "簽名器未及時回應",
   "Bunker getPublicKey timeout": "簽名器未及時回應",

@@ -1213,6 +1213,11 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Failed to add bookmark": "收藏失败",
   "Failed to remove bookmark": "取消收藏失败",
   "invalid nsec or hex": "无效的私钥",
+  "invalid nsec": "无效的私钥",
+  "You need to install a nostr signer extension to login. Such as alby, nostr-keyx or nos2x.":
+    "登录需要安装 Nostr 签名插件，例如 alby、nostr-keyx 或 nos2x。",
+  "Private key is not available": "私钥不可用",
+  "You did not allow to access your pubkey": "你没有允许访问你的公钥",
   "invalid ncryptsec": "无效的私钥",
   "Bunker connect timeout": "签名器未及时响应",
   "Bunker getPublicKey timeout": "签名器未及时响应",
