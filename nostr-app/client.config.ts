@@ -28,6 +28,8 @@ export const client: ClientDescription<NostrNetwork> = {
   },
   vite: {
     resolve: {
+      // Other kits bring older versions along, which would come once more each.
+      dedupe: ["@noble/curves", "@noble/hashes", "@scure/base"],
       alias: [
         {
           // For browsers the package has code that only pages can run, and the worker for long texts would end.

@@ -7,7 +7,7 @@ import { type Account, type AccountPointer, isSameAccount } from "../../services
 import { forgetSignedOutTexts } from "../../services/settings/tabCopy.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { accountServices } from "../accountServices.ts";
-import { conversationKeyCache } from "../signers/conversationKeys.ts";
+import { conversationKeyCache } from "../signers/conversationKeyCache.ts";
 import { NpubSigner } from "../signers/NpubSigner.ts";
 import { NsecSigner } from "../signers/NsecSigner.ts";
 import { listenAddressLogins, logInByAddress, takeFirstLogin, watchAddress } from "./addressLogin.ts";

@@ -1,11 +1,12 @@
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
-import * as nip04 from "nostr-tools/nip04";
 import { decode } from "nostr-tools/nip19";
-import { decrypt, encrypt } from "nostr-tools/nip44";
 import { finalizeEvent, getPublicKey } from "nostr-tools/pure";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Signer } from "../../services/client/signer.ts";
-import { getCachedConversationKey } from "./conversationKeys.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
+
+/** The first notes need none of it. */
+const loadCiphers = () => import("./keyCiphers.ts").then(({ keyCiphers }) => keyCiphers);
 
 /** The decoder's own messages repeat what was typed, which nobody may read. */
 export function decodeNsec(text: string): Uint8Array {
@@ -61,18 +62,18 @@ export class NsecSigner implements Signer {
   }
 
   async nip04Encrypt(pubkey: string, plainText: string): Promise<string> {
-    return nip04.encrypt(this.#getKey(), pubkey, plainText);
+    return (await fetchCode(loadCiphers)).nip04.encrypt(this.#getKey(), pubkey, plainText);
   }
 
   async nip04Decrypt(pubkey: string, cipherText: string): Promise<string> {
-    return nip04.decrypt(this.#getKey(), pubkey, cipherText);
+    return (await fetchCode(loadCiphers)).nip04.decrypt(this.#getKey(), pubkey, cipherText);
   }
 
   async nip44Encrypt(pubkey: string, plainText: string): Promise<string> {
-    return encrypt(plainText, getCachedConversationKey(this.#getKey(), pubkey));
+    return (await fetchCode(loadCiphers)).nip44.encrypt(this.#getKey(), pubkey, plainText);
   }
 
   async nip44Decrypt(pubkey: string, cipherText: string): Promise<string> {
-    return decrypt(cipherText, getCachedConversationKey(this.#getKey(), pubkey));
+    return (await fetchCode(loadCiphers)).nip44.decrypt(this.#getKey(), pubkey, cipherText);
   }
 }

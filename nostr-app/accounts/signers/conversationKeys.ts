@@ -1,9 +1,6 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { getConversationKey } from "nostr-tools/nip44";
-import { BoundedMap } from "../../services/util/boundedMap.ts";
-
-/** Shared keys by private key, ":" and public key. They never leave the page's memory. */
-export const conversationKeyCache = new BoundedMap<string, Uint8Array>({ maxSize: 500 });
+import { conversationKeyCache } from "./conversationKeyCache.ts";
 
 /** The key that two people share. For keys that last: those used once would push the others out. */
 export function getCachedConversationKey(privateKey: Uint8Array, pubkey: string): Uint8Array {
