@@ -1,6 +1,14 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { compareEvents } from "../../events/eventOrder.ts";
 
+/** The newest `count`, and with the last one all others of its second: the next page begins before that. */
+export function takeNewest(events: NostrEvent[], count: number): NostrEvent[] {
+  const last = events[count - 1];
+  return last
+    ? events.filter((event, index) => index < count || event.created_at === last.created_at)
+    : events;
+}
+
 /**
  * Merges two lists that come newest first; an event of both is taken once. The limit only ends what is taken from one
  * list after the other has run out.
@@ -21,8 +29,8 @@ export function mergeTwoTimelines(
     if (order >= 0) nextA += 1;
     if (order <= 0) nextB += 1;
   }
-  const rest = [...a.slice(nextA), ...b.slice(nextB)];
-  return [...merged, ...rest.slice(0, Math.max(limit - merged.length, 0))];
+  const whole = [...merged, ...a.slice(nextA), ...b.slice(nextB)];
+  return takeNewest(whole, Math.max(limit, merged.length));
 }
 
 export function mergeTimelines(timelines: NostrEvent[][], limit?: number): NostrEvent[] {

@@ -271,6 +271,31 @@ describe("older events", () => {
     expect(again.map(({ id }) => id)).toEqual(["30", "a", "b", "c", "d", "e", "10"]);
   });
 
+  test("of several requests leave out none that shares its second with the last of a page", async () => {
+    const { asked, open, loadMoreTimeline } = setUp();
+    const notes = ["7 a", "5 a", "5 b", "5 c", "5 d", "3 a", "2 a", "2 b", "2 c", "2 d"].map((id) =>
+      createFakeEvent({ id, created_at: Number(id[0]) }),
+    );
+    let answeredCount = 0;
+    /** Each relay has every other note. */
+    function answerAll(): void {
+      for (const [index, subscription] of asked.slice(answeredCount).entries()) {
+        const { until = 9, limit } = subscription.filters[0] ?? {};
+        const own = notes.filter((note, place) => place % 2 === index && note.created_at <= until);
+        subscription.send(...own.slice(0, limit));
+        subscription.answer();
+      }
+      answeredCount = asked.length;
+    }
+    const { reports, timelineKey } = await open(3, [URL, "wss://other.example/"]);
+    answerAll();
+    expect(reports.at(-1)?.[0]).toEqual([7, 5, 5, 5, 5]);
+    const page = loadMoreTimeline(timelineKey, 4, 3);
+    await settle();
+    answerAll();
+    expect(getTimes(await page)).toEqual([3, 2, 2, 2, 2]);
+  });
+
   test("have those of a relay that was silent at first, also between the others' known ones", async () => {
     const { last, open, loadMoreTimeline } = setUp();
     const { timelineKey } = await open(3, [[URL, "wss://late.example/"]]);

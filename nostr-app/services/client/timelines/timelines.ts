@@ -3,7 +3,7 @@ import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
 import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import { NoAnswerError } from "../lookups/lookUp.ts";
 import type { SubRequest } from "../relayChoice.ts";
-import { mergeTimelines, mergeTwoTimelines } from "./mergeTimelines.ts";
+import { mergeTimelines, mergeTwoTimelines, takeNewest } from "./mergeTimelines.ts";
 import type { TimelineEntry } from "./timelineEntry.ts";
 import {
   subscribeToRequest,
@@ -117,7 +117,7 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const isKnown = completeFrom === NO_GAP && found.some(({ isComplete }) => isComplete);
     if (events.length === 0 && found.length > 0 && !isKnown) throw new NoAnswerError();
     const distinct = new Map(events.toReversed().map((event) => [event.id, event]));
-    return sortEventsNewestFirst([...distinct.values()]).slice(0, limit);
+    return takeNewest(sortEventsNewestFirst([...distinct.values()]), limit);
   }
 
   return {
