@@ -47,3 +47,14 @@ test("who goes to the top sees what joins the list there just as they arrive", a
   for (let frame = 0; frame < 10; frame++) await awaitFrame();
   await expect.poll(() => window.scrollY).toBe(0);
 });
+
+test("who reads on at once stays at their note when others join above it", async () => {
+  await render(<List />, { wrapper });
+  scrollToTop();
+  await expect.poll(() => document.querySelector("[style*=overflow-anchor]")).not.toBeNull();
+  window.dispatchEvent(new WheelEvent("wheel", { deltaY: 600 }));
+  window.scrollTo(0, 600);
+  for (let frame = 0; frame < 3; frame++) await awaitFrame();
+  join();
+  await expect.poll(() => window.scrollY).toBe(800);
+});

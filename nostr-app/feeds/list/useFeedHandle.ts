@@ -18,6 +18,7 @@ export interface FeedListHandle {
 const SCROLL_AFTER_MS = 20;
 /** So long a slow device may be on its way to the top. */
 const ON_THE_WAY_MS = 3000;
+const GESTURES = ["wheel", "touchmove", "pointerdown", "keydown"];
 const REFRESH_AFTER_MS = 500;
 const PULL_MS = 1000;
 
@@ -59,7 +60,15 @@ export function useFeedHandle(
         // Browsers keep in view what they pass: notes that join meanwhile would stay above the reader.
         const style = anchor.current?.parentElement?.style;
         style?.setProperty("overflow-anchor", "none");
-        later(() => style?.removeProperty("overflow-anchor"), ON_THE_WAY_MS);
+        const reading = new AbortController();
+        const keepInView = () => {
+          reading.abort();
+          style?.removeProperty("overflow-anchor");
+        };
+        // Whoever reads on needs that again.
+        for (const gesture of GESTURES)
+          window.addEventListener(gesture, keepInView, { signal: reading.signal });
+        later(keepInView, ON_THE_WAY_MS);
         anchor.current?.scrollIntoView({ behavior, block: "start" });
       }, SCROLL_AFTER_MS);
     }
