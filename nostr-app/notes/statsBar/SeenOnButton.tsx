@@ -1,5 +1,6 @@
 import { Radio } from "lucide-react";
-import { type ReactElement, useState } from "react";
+import { type ReactElement, useCallback, useState, useSyncExternalStore } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toRelay } from "../../services/links.ts";
@@ -17,12 +18,25 @@ import { StatsButton } from "./StatsButton.tsx";
 /** Closing the drawer goes a step back in the browser's history, which must not take the new page with it. */
 const DRAWER_CLOSES_MS = 50;
 
+/** Where the note was seen when it came on view. The user's own new one goes from relay to relay meanwhile. */
+function useSeenRelays(stuff: Stuff): string[] {
+  const { pubkey } = useNostr();
+  const id = typeof stuff === "string" ? undefined : stuff.id;
+  const isOwn = typeof stuff !== "string" && stuff.pubkey === pubkey;
+  const read = () => (id === undefined ? "" : clientService.getSeenEventRelayUrls(id).join(" "));
+  const [first] = useState(read);
+  const listen = useCallback(
+    (listener: () => void) => (isOwn && id !== undefined ? clientService.listenSeen(id, listener) : () => {}),
+    [isOwn, id],
+  );
+  const urls = useSyncExternalStore(listen, isOwn ? read : () => first);
+  return urls ? urls.split(" ") : [];
+}
+
 /** The relays from which the note came, as ways to their pages. */
 export function SeenOnButton({ stuff }: { stuff: Stuff }) {
   const t = useMessages();
-  const [relayUrls] = useState(() =>
-    typeof stuff === "string" ? [] : clientService.getSeenEventRelayUrls(stuff.id),
-  );
+  const relayUrls = useSeenRelays(stuff);
   const button = (
     <StatsButton
       title={t("Seen on")}

@@ -24,7 +24,7 @@ export function createSeenEvents(pool: RelaySource) {
   return {
     trackEventSeenOn(id: string, relay: RelayHandle): void {
       pool.trackEventSeen(id, relay);
-      for (const listener of listeners.get(id) ?? []) listener(relay.url);
+      for (const listener of [...(listeners.get(id) ?? [])]) listener(relay.url);
     },
     /** Calls whenever a relay shows that it has the event. Returns what ends that. */
     listenSeen(id: string, listener: (url: string) => void): () => void {
