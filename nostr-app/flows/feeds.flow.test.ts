@@ -141,14 +141,19 @@ test("a visitor who closes the login window at a relay for members reads that it
   await relay.publish(createNote("For members", NOW - 60));
   const page = await openClient({ path: `/relays/${encodeURIComponent(url)}` });
   const loginWindow = page.getByRole("dialog");
-  await loginWindow.waitFor();
-  await expect
-    .poll(async () => {
-      await page.keyboard.press("Escape");
-      return loginWindow.count();
-    })
-    .toBe(0);
-  await page.getByRole("heading", { name: "This relay needs a login" }).waitFor();
+  async function refuseLogin(): Promise<void> {
+    await loginWindow.waitFor();
+    await expect
+      .poll(async () => {
+        await page.keyboard.press("Escape");
+        return loginWindow.count();
+      })
+      .toBe(0);
+    await page.getByRole("heading", { name: "This relay needs a login" }).waitFor();
+  }
+  await refuseLogin();
+  await page.getByRole("tab", { name: "24h Pulse" }).click();
+  await refuseLogin();
   const button = page.locator(".feed-end").getByRole("button", { name: "Login" });
   await button.click();
   await loginWindow.waitFor();

@@ -12,6 +12,7 @@ import { ListEntry } from "../../ui/lists/ListEntry.tsx";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { LoginWanted } from "../list/LoginWanted.tsx";
 import { NewNotesButton } from "../list/NewNotesButton.tsx";
 import { type FeedListHandle, useFeedHandle } from "../list/useFeedHandle.ts";
 import { useFeedTimeline } from "../list/useFeedTimeline.ts";
@@ -142,7 +143,9 @@ function People({ feedId, scrollToTop, reload, ...props }: PeopleProps) {
       <div ref={othersAnchor} className="feed-anchor" />
       {list.visibleItems.map(drawRow)}
       <div ref={list.bottomRef} />
-      {isLoading || isWorking || list.visibleItems.length < others.length ? (
+      {state.needsLogin && aggregations.length === 0 ? (
+        <LoginWanted />
+      ) : isLoading || isWorking || list.visibleItems.length < others.length ? (
         <UserAggregationItemSkeleton />
       ) : (
         <div className="feed-end">

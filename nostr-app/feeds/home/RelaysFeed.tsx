@@ -1,4 +1,3 @@
-import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useFeed } from "../../providers/contexts/FeedContext.ts";
 import { isAlgoRelay } from "../../services/relays/relayFeatures.ts";
 import type { FeedInfo } from "../../services/settings/feedInfo.ts";
@@ -38,12 +37,13 @@ export function RelaysFeed() {
     version: undefined,
     load: areAlgoRelays,
   });
-  if (isAlgoFeed === undefined) return <NoteCardSkeleton />;
+  // It waits with its tabs on view, so that the chosen one stays from relay to relay.
+  const isKnown = isAlgoFeed !== undefined;
   return (
     <NormalFeed
       feedId={getFeedId(feedInfo)}
-      subRequests={[{ urls: relayUrls, filter: {} }]}
-      areAlgoRelays={isAlgoFeed}
+      subRequests={isKnown ? [{ urls: relayUrls, filter: {} }] : []}
+      areAlgoRelays={isAlgoFeed ?? false}
       showRelayCloseReason
     />
   );

@@ -1,7 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Ref, type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
@@ -14,6 +13,7 @@ import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
 import { isTopInView, listenTopInView, useKeepShown } from "../../ui/lists/useKeepShown.ts";
 import { chooseDirectArrivals } from "./chooseDirectArrivals.ts";
+import { LoginWanted } from "./LoginWanted.tsx";
 import { NewNotesButton } from "./NewNotesButton.tsx";
 import { NoteRow } from "./NoteRow.tsx";
 import { addStoredEvents, createItems, createNewItems, type NoteListItem } from "./noteItems.ts";
@@ -86,7 +86,6 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
   } = props;
   const { showRelayCloseReason, showNewNotesDirectly = false, isPubkeyFeed = false } = props;
   const t = useMessages();
-  const { startLogin } = useNostr();
   const rules = useNoteRules(props);
 
   const { timeline, state } = useFeedTimeline(
@@ -180,10 +179,7 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
       ))}
       <div ref={list.bottomRef} />
       {state.needsLogin && items.length === 0 ? (
-        <div className="feed-end">
-          <h2>{t("This relay needs a login")}</h2>
-          <Button onClick={startLogin}>{t("Login")}</Button>
-        </div>
+        <LoginWanted />
       ) : isBusy ? (
         <NoteCardSkeleton />
       ) : (
