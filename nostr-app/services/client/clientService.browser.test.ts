@@ -232,6 +232,7 @@ describe("publishing", () => {
     ["in the usual words", {}],
     ["in others, with a challenge only after that", { reservesMessages: true }],
     ["by a notice", { refusesByNotice: true }],
+    ["as a restriction", { callsStrangersRestricted: true }],
   ])("logs in at relays that demand it %s, and reads there", async (manner, behaviour) => {
     const relay = getTestRelay(`client-login-${manner.length}`);
     await relay.behave({ demandsAuth: true, ...behaviour });

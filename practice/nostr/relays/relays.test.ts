@@ -208,6 +208,19 @@ describe("a connection", () => {
     expect(await line.read({ kinds: [1059] })).toEqual(["for noor"]);
   });
 
+  it("can work in seconds: it says OK to a second version of one of them, drops it, and repeats its last answer", async () => {
+    const { relay, line } = await openRelay();
+    await relay.behave({ worksInSeconds: true });
+    const mira = new Person();
+    const second = nowSeconds();
+    const readLists = () => line.read({ kinds: [3], authors: [mira.pubkey] });
+    expect(await readLists()).toEqual([]);
+    for (const version of ["first", "other"])
+      expect(await line.publish(mira.sign(3, version, [], second))).toEqual([true, ""]);
+    expect(await relay.stored({ kinds: [3] })).toMatchObject([{ content: "first" }]);
+    await expect.poll(readLists, { timeout: 5000 }).toEqual(["first"]);
+  });
+
   it("lets in who has a member's code, and nobody twice with the same", async () => {
     const { relay } = await openRelay();
     await relay.behave({ admitsMembersOnly: true });
