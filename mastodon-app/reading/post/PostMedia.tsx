@@ -58,7 +58,7 @@ export function PostMedia(props: PostBodyProps) {
     <div
       ref={ref}
       class={`media-container media-eq${count}${count > 2 ? " media-gt2" : ""}${count > MAX_IN_GRID ? " media-gt4" : ""}`}
-      style={{ "--more": `"+${count - shown.length}"` }}
+      style={count > shown.length ? { "--more": `"+${count - shown.length}"` } : undefined}
     >
       {shown.map((media, index) => (
         <Media
