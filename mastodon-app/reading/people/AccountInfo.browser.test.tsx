@@ -21,6 +21,10 @@ const createAnswer = (note: string, postsCount: number) => ({
   statuses_count: postsCount,
 });
 
+/** An account as the client keeps it. Each has an id of its own: what a server said of one last is remembered. */
+const createAnn = (id: string, more: object = {}) =>
+  ({ ...createAnswer("", 4), followersCount: 1, followingCount: 1, statusesCount: 4, id, ...more }) as never;
+
 // The page keeps the account that it first speaks for.
 beforeEach(() => {
   localStorage.accounts = JSON.stringify([createAccount("1", OWN)]);
@@ -56,25 +60,23 @@ it("shows an account as its server has described it last, whatever post it was o
 
 it("says what the pictures of an account show", () => {
   stubServer(() => []);
-  const counts = { followersCount: 1, followingCount: 1, statusesCount: 4 };
   const pictures = { avatar: createPicture(4), avatarDescription: "Ann laughs", headerDescription: "A pier" };
-  const ann = { ...createAnswer("", 4), ...counts, ...pictures, id: "5" };
+  const ann = createAnn("5", pictures);
   const listTexts = () => [...document.querySelectorAll("img")].map(({ alt }) => alt);
-  draw(<AccountInfo account={{ ...ann, header: createPicture(4) } as never} instance={OWN} />);
+  draw(<AccountInfo account={createAnn("4", { ...pictures, header: createPicture(4) })} instance={OWN} />);
   expect(listTexts()).toEqual(["A pier", "Ann laughs"]);
   clearPage();
   // Without a header her avatar stands there, too.
-  draw(<AccountInfo account={ann as never} instance={OWN} />);
+  draw(<AccountInfo account={ann} instance={OWN} />);
   expect(listTexts()).toEqual(["", "Ann laughs"]);
   clearPage();
-  draw(<AccountInfo account={ann as never} instance={OWN} standalone />);
+  draw(<AccountInfo account={ann} instance={OWN} standalone />);
   expect(find(".account-menu-button").ariaDescription).toBe("Ann laughs");
 });
 
 it("a press on a count that asks for another tab opens nothing in this one", async () => {
   stubServer(() => []);
-  const counts = { followersCount: 1, followingCount: 1, statusesCount: 1 };
-  draw(<AccountInfo account={{ ...createAnswer("", 1), ...counts, id: "6" } as never} instance={OWN} />);
+  draw(<AccountInfo account={createAnn("6")} instance={OWN} />);
   const followers = find(".account-counts a");
   const press = (ctrlKey: boolean) => {
     // The test's own page stays.
@@ -88,6 +90,26 @@ it("a press on a count that asks for another tab opens nothing in this one", asy
   await press(false);
   expect(states.showGenericAccounts).toMatchObject({ id: "followers" });
   states.showGenericAccounts = false;
+});
+
+it("takes its colours from the four corners of the header, however large that is", async () => {
+  stubServer(() => []);
+  const corners = ["rgb(220, 40, 40)", "rgb(40, 220, 40)", "rgb(40, 40, 220)", "rgb(220, 220, 40)"];
+  const canvas = document.createElement("canvas");
+  canvas.width = canvas.height = 4000;
+  const context = canvas.getContext("2d");
+  for (const [index, color] of corners.entries()) {
+    if (context) context.fillStyle = color;
+    context?.fillRect((index % 2) * 2000, Math.floor(index / 2) * 2000, 2000, 2000);
+  }
+  draw(<AccountInfo account={createAnn("7", { header: canvas.toDataURL() })} instance={OWN} />);
+  const listColors = () =>
+    [1, 2, 3, 4].map((corner) =>
+      find(".account-info")
+        .style.getPropertyValue(`--header-color-${corner}`)
+        .replace(/, [^,]*$/, ")"),
+    );
+  await expect.poll(listColors).toEqual(corners.map((color) => color.replace("rgb", "rgba")));
 });
 
 it("on a phone the buttons stand at once where the compose button will leave them free", async () => {

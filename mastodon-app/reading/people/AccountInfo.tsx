@@ -210,8 +210,8 @@ function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChan
   }
 
   function paintCorners(colors: readonly string[]) {
-    for (const [index, color] of colors.entries()) {
-      root.current?.style.setProperty(`--header-color-${index + 1}`, color);
+    for (const corner of [1, 2, 3, 4]) {
+      root.current?.style.setProperty(`--header-color-${corner}`, colors[corner - 1] ?? null);
     }
   }
 

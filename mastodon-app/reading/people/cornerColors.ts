@@ -34,7 +34,7 @@ export function getCornerColors(image: HTMLImageElement): string[] {
   const context = createContext(width, height);
   if (!context) throw new Error("No canvas");
   context.imageSmoothingEnabled = false;
-  context.drawImage(image, 0, 0);
+  context.drawImage(image, 0, 0, width, height);
   const [right, bottom] = [width - BLOCK, height - BLOCK];
   const corners = [
     [0, 0],
