@@ -4,6 +4,7 @@ import { RichText } from "../i18n/RichText.tsx";
 import { msg, t } from "../i18n/t.ts";
 import { states } from "../state/states.ts";
 import { getDomain } from "../util/domain.ts";
+import { opensElsewhere } from "../util/opensElsewhere.ts";
 import { serverURL } from "../util/serverURL.ts";
 
 /** A page of whoever runs the client, beside the client. Nothing while its address is not set. */
@@ -25,7 +26,7 @@ export function AccountLink({ account, children }: { account: string; children?:
   const [name, server = ""] = account.split("@");
 
   function handleClick(event: MouseEvent) {
-    if (event.metaKey || event.ctrlKey || event.shiftKey) return;
+    if (opensElsewhere(event)) return;
     event.preventDefault();
     states.showAccount = account;
   }

@@ -5,6 +5,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { lazyPart } from "../../core/kit/lazyPart.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { states } from "../../core/state/states.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 
 const NotificationsMenu = lazyPart(async () => (await import("./NotificationsMenu.tsx")).NotificationsMenu);
 
@@ -21,7 +22,7 @@ export function NotificationsButton() {
 
   function handleClick(event: MouseEvent) {
     event.stopPropagation();
-    if (!hasRoom() || event.metaKey || event.ctrlKey || event.shiftKey) return;
+    if (!hasRoom() || opensElsewhere(event)) return;
     event.preventDefault();
     setIsOpen(!isOpen);
   }

@@ -14,6 +14,7 @@ import { isMastodonLinkMaybe } from "../../core/links/linkShapes.ts";
 import { states } from "../../core/state/states.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getDomain } from "../../core/util/domain.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import { settings } from "../../settings.ts";
 import { getAverageColor } from "../media/getAverageColor.ts";
 import { getEmbedAddress } from "./getEmbedAddress.ts";
@@ -140,7 +141,7 @@ function LinkCard({ card, selfAuthor, postInstance, inside }: CardProps & { insi
   const domain = getDomain(url);
 
   function open(event: MouseEvent) {
-    if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;
+    if (opensElsewhere(event)) return;
     if (!inside && !hasEmbed) return;
     event.preventDefault();
     event.stopPropagation();

@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { safeHref } from "../../content/safeHref.ts";
 import { RichText } from "../../i18n/RichText.tsx";
 import { t } from "../../i18n/t.ts";
+import { opensElsewhere } from "../../util/opensElsewhere.ts";
 import { hasDate } from "../dates/niceDateTime.ts";
 import { RelativeTime } from "../dates/RelativeTime.tsx";
 import { Icon } from "../icons/Icon.tsx";
@@ -64,8 +65,7 @@ export function CollectionCard({
   const route = id && `#${instance ? `/${instance}` : ""}/c/${id}`;
 
   function handleClick(event: MouseEvent) {
-    const { metaKey, ctrlKey, shiftKey, altKey, button } = event;
-    if (!route || metaKey || ctrlKey || shiftKey || altKey || button === 1) return;
+    if (!route || opensElsewhere(event)) return;
     event.preventDefault();
     location.hash = route;
   }

@@ -6,6 +6,7 @@ import { AnchoredMenu } from "../../kit/menus/AnchoredMenu.tsx";
 import { useLongPress } from "../../kit/useLongPress.ts";
 import { getLists } from "../../state/lists.ts";
 import { states } from "../../state/states.ts";
+import { opensElsewhere } from "../../util/opensElsewhere.ts";
 import { ListsMenuItems } from "./ListsMenuItems.tsx";
 import { ShortcutTitle } from "./ShortcutTitle.tsx";
 import { type ShortcutItem, ShortcutPicture } from "./useShortcutItems.tsx";
@@ -42,8 +43,7 @@ function Tab({ item }: { item: ShortcutItem }) {
   }
 
   function handleClick(event: MouseEvent) {
-    const isElsewhere = event.metaKey || event.ctrlKey || event.shiftKey;
-    if (isElsewhere || !ref.current?.classList.contains("is-active")) return;
+    if (opensElsewhere(event) || !ref.current?.classList.contains("is-active")) return;
     event.preventDefault();
     returnToTop(id);
   }
