@@ -319,6 +319,14 @@ it("Back brings no false news: the list still knows its newest post", async () =
   expect(new Set(checks)).toEqual(new Set(["1"]));
 });
 
+it("a post that is too long for its place beside others says that there is more", async () => {
+  const items = [createPost("1", { content: "<p>Line</p>".repeat(30) }), createPost("2")];
+  draw(<TimelineItem status={{ id: ["1", "2"], items, type: "pinned" }} instance={OWN} />);
+  const listCuts = () =>
+    [...document.querySelectorAll(".status-carousel-link")].map((link) => link.matches(".truncated"));
+  await expect.poll(listCuts).toEqual([true, false]);
+});
+
 it("boosts that a filter warns of stand last, together; those that it hides take no place", async () => {
   const filtered = (action: string) => [
     { filter: { title: "Leeks", context: ["home"], filterAction: action }, keywordMatches: ["leek"] },

@@ -9,6 +9,7 @@ import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { chunk } from "../../core/util/chunk.ts";
+import { ReadMoreLink } from "../post/ReadMoreLink.tsx";
 import { StatusView } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { ThreadBadge } from "../post/ThreadBadge.tsx";
@@ -91,7 +92,7 @@ function GroupItem({
     };
     const warned = posts.filter(isWarned);
     const draw = (post: StoredStatus, isStacked: boolean) => (
-      <Link
+      <ReadMoreLink
         key={post.id}
         class="status-carousel-link timeline-item-alt"
         to={statusRoute((post.reblog ?? post).id, instance)}
@@ -102,7 +103,7 @@ function GroupItem({
           size="s"
           {...(!isStacked && { contentTextWeight: true, enableCommentHint: true, mediaFirst })}
         />
-      </Link>
+      </ReadMoreLink>
     );
     return (
       <TimelineRow rowKey={getEntryKey(group)} class="timeline-item-carousel">
