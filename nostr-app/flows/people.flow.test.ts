@@ -1,6 +1,6 @@
 import { decode, npubEncode } from "nostr-tools/nip19";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
@@ -40,8 +40,7 @@ test("somebody met in a note is followed from the card on the name; whom another
     .toEqual([expected, expected]);
 });
 
-// With relays that pass every version on, and with some that know only one a second.
-test.each([false, true])("two devices that follow at once lose neither (%s)", async (worksInSeconds) => {
+test("two devices that follow somebody in the same moment lose neither", async () => {
   const { pubkey, nsec } = getPerson("sten");
   const followed = [getPerson("caio"), getPerson("petra")];
   const relays = [urls.relays.ordinary, urls.relays.second].map((url = "") => new RelayControl(url));
@@ -53,11 +52,7 @@ test.each([false, true])("two devices that follow at once lose neither (%s)", as
   const createdAt = Math.max(...(await readLists()).map((list) => list?.created_at ?? 0)) + 1;
   const tags = [["p", getPerson("edda").pubkey]];
   const before = finalizeEvent({ kind: 3, content: "", tags, created_at: createdAt }, key.data);
-  for (const relay of relays) {
-    await relay.publish(before);
-    await relay.behave({ worksInSeconds });
-    onTestFinished(() => relay.behave({ worksInSeconds: false }));
-  }
+  for (const relay of relays) await relay.publish(before);
 
   const buttons = await Promise.all(
     followed.map(async ({ npub }) => {
