@@ -169,6 +169,15 @@ describe("shortcuts", () => {
     expect(states.shortcuts).toHaveLength(4);
   });
 
+  it("open by their numbers, also out of the menu that shows these", async () => {
+    await change({ shortcuts: [{ type: "favourites" }, { type: "bookmarks" }] });
+    await page.getByRole("button", { name: "Shortcuts" }).click();
+    await expect.element(page.getByRole("menuitem", { name: "Bookmarks" })).toBeVisible();
+    await userEvent.keyboard("2");
+    await expect.poll(() => location.hash).toBe("#/b");
+    await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  });
+
   const [likes, bookmarks, lists] = [{ type: "favourites" }, { type: "bookmarks" }, { type: "list", id: "" }];
   it.each([
     ["Save", "moved", [lists, likes, bookmarks], [lists, likes, bookmarks]],

@@ -15,11 +15,13 @@ import { type ShortcutItem, ShortcutPicture } from "./useShortcutItems.tsx";
 
 interface FloatMenuProps {
   items: ShortcutItem[];
+  /** What the page's keys do: the open menu keeps them from it. */
+  keys: Record<string, () => void>;
   menu: RefObject<MenuInstance>;
 }
 
 /** The shortcuts behind a button that floats over the page. */
-export function FloatMenu({ items, menu }: FloatMenuProps) {
+export function FloatMenu({ items, keys, menu }: FloatMenuProps) {
   const [lists, setLists] = useState<mastodon.v1.List[]>([]);
   const hasLists = items.some(({ id }) => id === "lists");
 
@@ -32,6 +34,10 @@ export function FloatMenu({ items, menu }: FloatMenuProps) {
     states.showShortcutsSettings = true;
   }
 
+  function handleKey({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) {
+    if (!metaKey && !ctrlKey && !altKey && Object.hasOwn(keys, key)) keys[key]?.();
+  }
+
   return (
     <div id="shortcuts" data-behind-sheets>
       <ViewportMenu
@@ -40,6 +46,7 @@ export function FloatMenu({ items, menu }: FloatMenuProps) {
         viewScroll="close"
         menuClassName="glass-menu shortcuts-menu"
         gap={8}
+        containerProps={{ onKeyDown: handleKey }}
         onMenuChange={({ open }) => {
           if (open && hasLists) void getLists().then(setLists);
         }}

@@ -24,9 +24,10 @@ export const Shortcuts = memo(function Shortcuts() {
     menu.current?.closeMenu();
     navigate(path);
   };
-  useKeys(Object.fromEntries(reachable.map(({ path }, position) => [String(position + 1), goTo(path)])));
+  const keys = Object.fromEntries(reachable.map(({ path }, position) => [String(position + 1), goTo(path)]));
+  useKeys(keys);
 
   if (!isShown) return null;
   const isTabBar = settings.shortcutsViewMode === "tab-menu-bar";
-  return isTabBar ? <TabBar items={items} /> : <FloatMenu items={items} menu={menu} />;
+  return isTabBar ? <TabBar items={items} /> : <FloatMenu items={items} keys={keys} menu={menu} />;
 });
