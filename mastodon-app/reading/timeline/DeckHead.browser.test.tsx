@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { clearPage, draw } from "../../core/kit/testPage.tsx";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { DeckHead } from "./DeckHead.tsx";
 
 afterEach(clearPage);
@@ -43,4 +43,12 @@ it("shows a title whole that is longer in some languages", async () => {
   const { scrollWidth, clientWidth, scrollHeight, clientHeight } = page.getByRole("heading").element();
   // Letters of some fonts reach a little below their line; a line that is cut off would be 38 px.
   expect([scrollWidth <= clientWidth, scrollHeight < clientHeight + 10]).toEqual([true, true]);
+});
+
+it("can be seen to load", () => {
+  const isMarked = (isLoading: boolean) => {
+    draw(<DeckHead isLoading={isLoading} />);
+    return getComputedStyle(find(".deck-head"), "::before").height === "2px";
+  };
+  expect([isMarked(true), isMarked(false)]).toEqual([true, false]);
 });
