@@ -1,4 +1,4 @@
-import { useContext } from "preact/hooks";
+import { useContext, useState } from "preact/hooks";
 import { FilterContext, isFiltered } from "../../core/content/filters.ts";
 import { statusPeek } from "../../core/content/statusPeek.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -16,6 +16,8 @@ export function CompactReply({ sKey }: { sKey: string }) {
   const key = statusKey(reply?.id, reply?.instance);
   const parent = useEntry(states.statuses, key);
   const place = useContext(FilterContext);
+  // What comes with its post has the room that the reader left it in; only what comes later would push.
+  const [isEarly] = useState(Boolean(parent));
   const isBarred = Boolean(useBarredState(parent?.account));
   if (!parent || isBarred || parent.sensitive || parent.spoilerText || !parent.content) return null;
   const { account, language, visibility } = parent;
@@ -25,7 +27,7 @@ export function CompactReply({ sKey }: { sKey: string }) {
   const summary = statusPeek(parent);
   return (
     <LazyRender
-      renderIfHasChildren={false}
+      renderIfHasChildren={isEarly}
       id={key}
       data-state-post-id={key}
       class={`status compact-reply${visibility === "direct" ? " visibility-direct" : ""}`}

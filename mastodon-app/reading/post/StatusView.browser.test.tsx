@@ -282,6 +282,28 @@ it("a quoted post goes when its author is muted, and is back once that is taken 
   expect(isQuoteShown()).toBe(true);
 });
 
+it.each([true, false])(
+  "what a reply above the window answers takes room only when it came with the reply: %s",
+  async (isEarly) => {
+    const parent = isEarly ? "early" : "late";
+    const post = createPost(`${parent} reply`, { inReplyToId: parent, inReplyToAccountId: "a" });
+    if (isEarly) save(createPost(parent));
+    states.statusReply[`${OWN}/${post.id}`] = { id: parent, instance: OWN };
+    draw(
+      <div style={{ padding: "200px 0 3000px" }}>
+        <StatusView status={post} instance={OWN} showReplyParent />
+      </div>,
+    );
+    scrollTo(0, 1000);
+    await act(async () => save(createPost(parent)));
+    const getHeight = () => find(".compact-reply").getBoundingClientRect().height;
+    if (isEarly) expect(getHeight()).toBeGreaterThan(10);
+    else await expect.poll(getHeight).toBe(0);
+    scrollTo(0, 0);
+    await expect.poll(getHeight).toBeGreaterThan(10);
+  },
+);
+
 it("cloaked, no word that somebody wrote can be read", async () => {
   document.body.classList.add("cloak");
   const [card, poll] = [

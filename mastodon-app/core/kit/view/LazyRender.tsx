@@ -1,6 +1,7 @@
 import { type ComponentChildren, createElement, type HTMLAttributes, toChildArray } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 import { TOP_INSET, watchView } from "./watchView.ts";
+import "./LazyRender.css";
 
 export interface LazyRenderProps extends Omit<HTMLAttributes<HTMLElement>, "class"> {
   as?: string;

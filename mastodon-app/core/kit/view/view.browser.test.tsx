@@ -69,6 +69,7 @@ it("hides only what may hide, above the window", async () => {
   scrollTo(0, 1000);
   drawRows(false);
   await expect.poll(() => find("#row").className).toBe("lazy-render badge hidden");
+  expect(find("#row").offsetHeight).toBe(0);
   scrollTo(0, 0);
   await expect.poll(() => find("#row").className).toBe("lazy-render badge");
   expect(find("#empty").className).toBe("lazy-render");
