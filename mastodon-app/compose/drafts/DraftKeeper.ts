@@ -1,3 +1,8 @@
+/*
+ * Which unsent text lies where: a new post, an answer or a quote lies in the database, and all tabs offer it among the drafts.
+ * An edit lies in the storage of its tab (`unsentTexts`), which goes on with it when it is loaded again or the same post is
+ * edited there. The files of both lie in the database.
+ */
 import type { ComposeDraft } from "../../core/state/sheetRequests.ts";
 import { states } from "../../core/state/states.ts";
 import { getDraftLockName, getEditKey, getHeldDraftLocks } from "../../core/state/unsentDrafts.ts";
@@ -53,10 +58,7 @@ function createRecord(key: string, form: ComposeForm): Omit<DraftRecord, "update
   };
 }
 
-/**
- * Keeps a copy of an open composer in the database, where it outlives the page. While it does, no other tab offers the
- * draft. That of an edit lies in the tab's own storage, for whoever edits the same post again.
- */
+/** Keeps a copy of an open composer, which outlives the page. While it does, no other tab offers the draft. */
 export class DraftKeeper {
   readonly #key: string;
   readonly #form: ComposeForm;

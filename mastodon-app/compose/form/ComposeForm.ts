@@ -3,12 +3,10 @@ import type { ComposeDraft, ComposeRequest } from "../../core/state/sheetRequest
 import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
-import { mergeChanges } from "../../core/util/mergeChanges.ts";
 import { randomId } from "../../core/util/randomId.ts";
-import { normalize } from "../send/findArrived.ts";
 import { countPost } from "./countText.ts";
 import { applyDraft, type ComposeFields, type OpenTry, type Status } from "./fields.ts";
-import { isSameMedia, joinMedia } from "./joinMedia.ts";
+import { joinVersions } from "./joinVersions.ts";
 import { type PostSource, readPost, startForm } from "./startForm.ts";
 
 export interface ComposeState extends ComposeFields {
@@ -24,22 +22,6 @@ export interface ComposeState extends ComposeFields {
   firstTryMs?: number;
   postBefore?: string;
 }
-
-/** A content warning and its switch change together: half of each of two versions would hide the wrong thing, or nothing. */
-const joinWarning = ({ sensitive, spoilerText, ...others }: Partial<ComposeFields>) => ({
-  ...others,
-  warning: { sensitive, spoilerText: sensitive ? spoilerText : "" },
-});
-
-const getText = ({ status }: Partial<ComposeFields>) => status;
-const getWarning = (fields: Partial<ComposeFields>) =>
-  fields.status === undefined ? undefined : joinWarning(fields).warning.spoilerText;
-
-/** Whether the server has a text by `now` that was never seen here, where the user wants another one. */
-const isWrittenTwice = (known: readonly (string | undefined)[], now?: string, wanted?: string): boolean =>
-  Boolean(now) &&
-  wanted !== now &&
-  known.every((text) => text !== undefined && normalize(text) !== normalize(now));
 
 /**
  * What stands in one composer. It is there before the first drawing and after the last: a late answer and the end of
@@ -148,32 +130,11 @@ export class ComposeForm {
    */
   takeIn(post: Status, source: PostSource): boolean {
     const fields = readPost(post, source);
-    const wanted = joinWarning(this.#state);
-    // What differs from any version is the user's doing: to take something back that was sent is a change, too.
-    const { warning, ...others } = this.#seen.reduce<ReturnType<typeof joinWarning>>(
-      (now, seen) => mergeChanges(wanted, joinWarning(seen), now),
-      joinWarning(fields),
-    );
-    const known = [...this.#seen, this.#state];
-    const hasBothTexts = isWrittenTwice(known.map(getText), fields.status, others.status);
-    const [newWarning, ownWarning] = [getWarning(fields), warning.spoilerText];
-    // One that was dropped here has nothing to choose from.
-    const hasBothWarnings =
-      Boolean(ownWarning) && isWrittenTwice(known.map(getWarning), newWarning, ownWarning);
-    const seenMedia = this.#seen.map(({ mediaAttachments }) => mediaAttachments ?? fields.mediaAttachments);
-    const { mediaAttachments: ownMedia = [] } = others;
-    const mediaAttachments = joinMedia(seenMedia, fields.mediaAttachments, ownMedia);
-    const hasBothMedia = !isSameMedia(mediaAttachments, ownMedia);
-    this.change({
-      ...others,
-      ...warning,
-      mediaAttachments,
-      ...(hasBothTexts && { status: `${fields.status}\n\n${others.status}` }),
-      ...(hasBothWarnings && { spoilerText: `${newWarning} / ${ownWarning}` }),
-    });
+    const joined = joinVersions(this.#seen, fields, this.#state);
+    this.change(joined.fields);
     this.#seen = [fields];
     this.editedAt = post.editedAt ?? null;
-    return hasBothTexts || hasBothWarnings || hasBothMedia;
+    return joined.hasBoth;
   }
 
   /** From here on the server may have what stands in the form. */
