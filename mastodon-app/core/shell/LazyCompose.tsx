@@ -6,14 +6,11 @@ import { FailedSheet } from "../kit/sheets/FailedSheet.tsx";
 import { Sheet } from "../kit/sheets/Sheet.tsx";
 import { useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
 import type { ComposeProps } from "../start/sheets.ts";
-import { askUntilBack } from "../util/leftPage.ts";
-import { noteCode } from "../util/missingCode.ts";
+import { lazyCode } from "../util/lazyCode.ts";
 
 type Composer = ComponentType<ComposeProps>;
 
 let load: (() => Promise<Composer>) | undefined;
-let loading: Promise<Composer> | undefined;
-let loaded: Composer | undefined;
 
 /** The main module says where the composer comes from. */
 export function provideComposer(given: () => Promise<Composer>): void {
@@ -29,26 +26,11 @@ async function fetchComposer(): Promise<Composer> {
   return load();
 }
 
-/** A load that fails is not kept: the next opening tries again. */
-function getComposer(): Promise<Composer> {
-  loading ??= askUntilBack(fetchComposer).then(
-    (composer) => {
-      loaded = composer;
-      noteCode(getComposer, false);
-      return composer;
-    },
-    (error: unknown) => {
-      loading = undefined;
-      noteCode(getComposer, true);
-      throw error;
-    },
-  );
-  return loading;
-}
+const composer = lazyCode(fetchComposer, { waitsToBeAsked: true });
 
 /** Opening the composer later is then instant. */
 export function preloadCompose(): void {
-  if (load) void getComposer().catch(() => {});
+  if (load) void composer.load().catch(() => {});
 }
 
 /** Stands where the composer will, and can be closed like it. */
@@ -64,14 +46,14 @@ function ComingComposer({ onClose }: { onClose: () => void }) {
 }
 
 export function LazyCompose(props: ComposeProps) {
-  const [isReady, setReady] = useState(Boolean(loaded));
+  const [isReady, setReady] = useState(Boolean(composer.code));
   // Nothing else would close its sheet.
   const [error, retry] = useErrorBoundary((thrown) => console.error("[composer]", thrown));
 
   useEffect(() => {
     if (isReady) return;
     let isWanted = true;
-    getComposer().then(
+    composer.load().then(
       () => isWanted && setReady(true),
       () => {
         if (!isWanted) return;
@@ -85,6 +67,6 @@ export function LazyCompose(props: ComposeProps) {
   }, []);
 
   if (error) return <FailedSheet onRetry={retry} onClose={() => props.onClose()} />;
-  const Loaded = loaded;
+  const { code: Loaded } = composer;
   return Loaded ? <Loaded {...props} /> : <ComingComposer onClose={() => props.onClose()} />;
 }

@@ -8,8 +8,14 @@ export interface LazyCode<Code> {
   load(): Promise<Code>;
 }
 
-/** A module that the first posts don't need: it comes after them, or when it is first asked for. */
-export function lazyCode<Code>(fetchCode: () => Promise<Code>): LazyCode<Code> {
+/**
+ * A module that the first posts don't need: it comes when it is first asked for, and right after them unless it waits for
+ * that.
+ */
+export function lazyCode<Code>(
+  fetchCode: () => Promise<Code>,
+  { waitsToBeAsked = false } = {},
+): LazyCode<Code> {
   let loading: Promise<Code> | undefined;
   const lazy: { code?: Code; load(): Promise<Code> } = {
     load() {
@@ -28,6 +34,7 @@ export function lazyCode<Code>(fetchCode: () => Promise<Code>): LazyCode<Code> {
       return loading;
     },
   };
+  if (waitsToBeAsked) return lazy;
   // What can't be fetched now is fetched when it is needed.
   void afterFirstPosts()
     .then(lazy.load)
