@@ -1,6 +1,6 @@
 import { t } from "../../core/i18n/t.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
-import { askUntilBack } from "../../core/util/leftPage.ts";
+import { fetchWhole } from "../../core/util/fetchWhole.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
@@ -17,15 +17,16 @@ export function attachGIF(form: ComposeForm, gif: GIFChoice): void {
   else void appendAttachments(form, [fetchGIF(gif)]);
 }
 
+function readFile(response: Response): Promise<ArrayBuffer> {
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return response.arrayBuffer();
+}
+
 async function fetchGIF({ url, type, alt_text }: GIFChoice): Promise<ComposeAttachment> {
   const notice = showToastNotice({ text: t("Downloading GIF…"), duration: -1 });
   try {
-    const fileData = await askUntilBack(async () => {
-      const signal = AbortSignal.timeout(TIMEOUT_MS);
-      const response = await fetch(url, { referrerPolicy: "no-referrer", signal });
-      if (!response.ok) throw new Error(`HTTP ${response.status}`);
-      return response.arrayBuffer();
-    });
+    const options = { referrerPolicy: "no-referrer", limitMs: TIMEOUT_MS } as const;
+    const fileData = await fetchWhole(url, readFile, options);
     const fileName = type === "video/mp4" ? "video.mp4" : "image.gif";
     const size = fileData.byteLength;
     return { uid: randomId(), fileData, fileName, type, size, id: null, description: alt_text };

@@ -1,6 +1,6 @@
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
+import { fetchWhole } from "../../core/util/fetchWhole.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
-import { askUntilBack } from "../../core/util/leftPage.ts";
 import { settings } from "../../settings.ts";
 
 const SEARCH_URL = "https://api.giphy.com/v1/gifs/search";
@@ -52,13 +52,12 @@ export async function searchGIFs(query: string, offset: number): Promise<GIFPage
       lang: getInterfaceLanguage() || "en",
     }),
   );
-  return askUntilBack(async () => {
-    const signal = AbortSignal.timeout(TIMEOUT_MS);
-    const response = await fetch(address, { referrerPolicy: "no-referrer", signal });
+  const readPage = async (response: Response) => {
     const answer: unknown = response.ok ? await response.json() : undefined;
     if (!isPage(answer)) throw new Error(`The search answered ${response.status}`);
     return { ...answer, data: answer.data.filter(isGIF) };
-  });
+  };
+  return fetchWhole(address, readPage, { referrerPolicy: "no-referrer", limitMs: TIMEOUT_MS });
 }
 
 /** An address without what tells the service who looks. */

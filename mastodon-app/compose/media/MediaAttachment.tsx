@@ -8,6 +8,7 @@ import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice, type ToastHandle } from "../../core/kit/toasts/showToastNotice.ts";
 import { states } from "../../core/state/states.ts";
+import { fetchWhole } from "../../core/util/fetchWhole.ts";
 import { wait } from "../../core/util/wait.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 import { createFile } from "../send/uploadMedia.ts";
@@ -23,6 +24,7 @@ const WARNING_MS = 10_000;
 const FOCUS_DELAY_MS = 100;
 /** The code that reads pictures may be slow to come; then people write for themselves. */
 const LONGEST_READ_MS = 5000;
+const LONGEST_FETCH_MS = 60_000;
 
 export interface MediaAttachmentProps {
   attachment: ComposeAttachment;
@@ -203,7 +205,7 @@ export function MediaAttachment(props: MediaAttachmentProps) {
 async function fetchFile(url: string | undefined): Promise<File | undefined> {
   if (!url) return undefined;
   try {
-    const blob = await (await fetch(url)).blob();
+    const blob = await fetchWhole(url, (answer) => answer.blob(), { limitMs: LONGEST_FETCH_MS });
     return new File([blob], "upload", { type: blob.type });
   } catch {
     return undefined;

@@ -1,7 +1,7 @@
 import { t } from "../../core/i18n/t.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { fetchWhole } from "../../core/util/fetchWhole.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
-import { askUntilBack } from "../../core/util/leftPage.ts";
 import { settings } from "../../settings.ts";
 
 const LONGEST_WAIT_MS = 120_000;
@@ -15,12 +15,8 @@ async function request(file: File, language: string | undefined, signal: AbortSi
   if (language) address.searchParams.set("lang", language);
   const body = new FormData();
   body.set("image", file);
-  const response = await fetch(address, {
-    method: "POST",
-    body,
-    signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_WAIT_MS)]),
-  });
-  const answer: unknown = await response.json();
+  const options = { method: "POST", body, signal, limitMs: LONGEST_WAIT_MS };
+  const answer: unknown = await fetchWhole(address, (response) => response.json(), options);
   if (!isRecord(answer) || answer.error) throw new Error(isRecord(answer) ? String(answer.error) : "");
   if (typeof answer.description !== "string") throw new Error("");
   return answer.description;
@@ -35,7 +31,7 @@ export async function generateDescription(
   const notice = showToastNotice({ text: t("Generating description. Please wait…"), duration: -1 });
   signal.addEventListener("abort", () => notice.hideToast());
   try {
-    return await askUntilBack(() => request(file, language, signal));
+    return await request(file, language, signal);
   } catch (error) {
     if (signal.aborted) return undefined;
     const message = error instanceof Error ? error.message : "";

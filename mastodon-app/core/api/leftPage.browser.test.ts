@@ -1,5 +1,6 @@
 import { afterEach, expect, it, onTestFinished, vi } from "vitest";
-import { getAccessToken } from "../login/oauth.ts";
+import { loadKnownServers } from "../login/knownServers.ts";
+import { getAccessToken, supportsPKCE } from "../login/oauth.ts";
 import { passTime } from "../util/testClock.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
@@ -100,17 +101,22 @@ it("a picture whose upload is cut off so is sent again once its user is back", a
   expect(await media.create({ file, skipPolling: true })).toEqual({ id: "1" });
 });
 
-it("a sign-in that is cut off so goes on once its user is back", async () => {
-  let isLeaving = true;
+const server = { instanceURL: "a.example" };
+const pkce = { code_challenge_methods_supported: ["S256"] };
+
+it.each<[string, () => Promise<unknown>, object, unknown]>([
+  ["a sign-in", () => getAccessToken({ ...server, client_id: "mirelo", code: "1" }), pkce, pkce],
+  ["a server's way to sign in", () => supportsPKCE(server), pkce, true],
+  ["the list of servers", loadKnownServers, ["a.example"], ["a.example"]],
+])("%s that is cut off so goes on once its user is back", async (_, ask, answer, expected) => {
+  let count = 0;
   vi.stubGlobal("fetch", async () => {
-    if (!isLeaving) return Response.json({ access_token: "secret" });
-    isLeaving = false;
+    if (count++ > 0) return Response.json(answer);
     setTimeout(() => {
       dispatchEvent(new Event("pagehide"));
       dispatchEvent(new Event("pageshow"));
     });
     throw new TypeError("Load failed");
   });
-  const request = { instanceURL: "a.example", client_id: "mirelo", code: "1" };
-  expect(await getAccessToken(request)).toEqual({ access_token: "secret" });
+  expect(await ask()).toEqual(expected);
 });

@@ -1,9 +1,8 @@
 import { compareVersions, validate } from "compare-versions";
+import { fetchWhole } from "../util/fetchWhole.ts";
 import { isRecord } from "../util/isRecord.ts";
-import { askUntilBack } from "../util/leftPage.ts";
 import { serverURL } from "../util/serverURL.ts";
 
-const TIMEOUT_MS = 15_000;
 const SCHEMA = "http://nodeinfo.diaspora.software/ns/schema/";
 
 /** Reads what software a server runs. Servers list the same in several versions of the schema. */
@@ -22,8 +21,4 @@ export async function fetchNodeInfo(server = ""): Promise<object | undefined> {
 }
 
 const fetchJSON = (address: string): Promise<unknown> =>
-  askUntilBack(async () => {
-    const signal = AbortSignal.timeout(TIMEOUT_MS);
-    const response = await fetch(address, { credentials: "omit", signal });
-    return response.ok ? response.json() : undefined;
-  });
+  fetchWhole(address, (answer) => (answer.ok ? answer.json() : undefined), { credentials: "omit" });

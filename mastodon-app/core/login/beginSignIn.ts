@@ -8,6 +8,7 @@ import {
 } from "../storage/credentialApplications.ts";
 import { store } from "../storage/store.ts";
 import { parseURL } from "../util/domain.ts";
+import { fetchWhole } from "../util/fetchWhole.ts";
 import { serverURL } from "../util/serverURL.ts";
 import { wait } from "../util/wait.ts";
 import {
@@ -29,10 +30,8 @@ export class RegistrationRefusedError extends Error {
 /** Some servers answer for accounts that carry another name. */
 async function findDelegate(domain: string): Promise<string> {
   try {
-    const response = await fetch(`${serverURL(domain)}/.well-known/host-meta`, {
-      signal: AbortSignal.timeout(LOOKUP_TIMEOUT_MS),
-    });
-    const document = new DOMParser().parseFromString(await response.text(), "text/xml");
+    const text = await fetchWhole(`${serverURL(domain)}/.well-known/host-meta`, (answer) => answer.text());
+    const document = new DOMParser().parseFromString(text, "text/xml");
     const template = document.querySelector("Link")?.getAttribute("template");
     return (template && parseURL(template)?.host) || domain;
   } catch {

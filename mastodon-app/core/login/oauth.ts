@@ -1,11 +1,10 @@
 import { settings } from "../../settings.ts";
 import type { CredentialApplication } from "../storage/credentialApplications.ts";
+import { fetchWhole } from "../util/fetchWhole.ts";
 import { isRecord } from "../util/isRecord.ts";
-import { askUntilBack } from "../util/leftPage.ts";
 import { serverURL } from "../util/serverURL.ts";
 
 const SCOPES = "read write follow push";
-const TIMEOUT_MS = 15_000;
 /** 56 characters of the hexadecimal digits */
 const VERIFIER_BYTES = 28;
 
@@ -24,14 +23,10 @@ export function getRedirectURI(): string {
 
 /** A second time does no harm: a server makes another registration, and takes a code only once. */
 const postForm = (address: string, fields: Record<string, string>): Promise<unknown> =>
-  askUntilBack(async () => {
-    const response = await fetch(address, {
-      method: "POST",
-      headers: { "Content-Type": "application/x-www-form-urlencoded" },
-      body: new URLSearchParams(fields).toString(),
-      signal: AbortSignal.timeout(TIMEOUT_MS),
-    });
-    return response.json();
+  fetchWhole(address, (answer) => answer.json(), {
+    method: "POST",
+    headers: { "Content-Type": "application/x-www-form-urlencoded" },
+    body: new URLSearchParams(fields).toString(),
   });
 
 /** Makes this client known to a server; the answer comes as it is, also a refusal. */
@@ -48,10 +43,10 @@ export function registerApplication({ instanceURL }: ServerRequest): Promise<unk
 export async function supportsPKCE({ instanceURL }: ServerRequest): Promise<boolean> {
   if (!instanceURL) return false;
   try {
-    const response = await fetch(`${serverURL(instanceURL)}/.well-known/oauth-authorization-server`, {
-      signal: AbortSignal.timeout(TIMEOUT_MS),
-    });
-    const document: unknown = response.status === 200 ? await response.json() : null;
+    const address = `${serverURL(instanceURL)}/.well-known/oauth-authorization-server`;
+    const document: unknown = await fetchWhole(address, (answer) =>
+      answer.status === 200 ? answer.json() : null,
+    );
     const methods = isRecord(document) ? document.code_challenge_methods_supported : null;
     return Array.isArray(methods) && methods.includes("S256");
   } catch {

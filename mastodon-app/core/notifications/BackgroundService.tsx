@@ -9,6 +9,7 @@ import { useLoggedIn } from "../start/loggedIn.ts";
 import { usePageVisibility } from "../start/usePageVisibility.ts";
 import { states } from "../state/states.ts";
 import { hasPreferences } from "../storage/preferences.ts";
+import { fetchWhole } from "../util/fetchWhole.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { watchNotifications } from "./watchNotifications.ts";
 
@@ -89,8 +90,8 @@ function useVersionChecks(isVisible: boolean): void {
 
 /** Learns which version the server offers by now. */
 async function readVersion(): Promise<void> {
-  const version: unknown = await fetch("./version.json")
-    .then((response) => response.json())
-    .catch(() => undefined);
+  const version: unknown = await fetchWhole("./version.json", (answer) => answer.json()).catch(
+    () => undefined,
+  );
   if (isRecord(version)) states.appVersion = version;
 }

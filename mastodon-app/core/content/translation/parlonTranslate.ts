@@ -1,5 +1,6 @@
 import pRetry from "p-retry";
 import { settings } from "../../../settings.ts";
+import { fetchWhole, type WholeRequest } from "../../util/fetchWhole.ts";
 import { isRecord } from "../../util/isRecord.ts";
 import { memoizeAsync } from "../../util/memoize.ts";
 import { serverURL } from "../../util/serverURL.ts";
@@ -23,19 +24,25 @@ export const hasTranslator = () => listParlonHosts().length > 0;
 /** The host that answered last; the next one takes over when it fails. */
 let hostIndex = 0;
 
-function request(text: string, source: string, target: string): Promise<Response> {
+async function readAnswer(response: Response): Promise<unknown> {
+  if (!response.ok) throw new Error(response.statusText);
+  return response.json();
+}
+
+function request(text: string, source: string, target: string): Promise<unknown> {
   const hosts = listParlonHosts();
   const address = `${serverURL(hosts[hostIndex % hosts.length] ?? "")}/api/v1/translate`;
   const query = { sl: source, tl: target, text };
-  const options: RequestInit = {
+  const options: WholeRequest = {
     priority: "low",
     referrerPolicy: "no-referrer",
-    signal: AbortSignal.timeout(ATTEMPT_TIMEOUT_MS),
+    limitMs: ATTEMPT_TIMEOUT_MS,
   };
   const parameters = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   const whole = `${address}?${parameters.join("&")}`;
-  if (text.length <= MAX_GET_LENGTH && whole.length <= MAX_ADDRESS_LENGTH) return fetch(whole, options);
-  return fetch(address, {
+  if (text.length <= MAX_GET_LENGTH && whole.length <= MAX_ADDRESS_LENGTH)
+    return fetchWhole(whole, readAnswer, options);
+  return fetchWhole(address, readAnswer, {
     ...options,
     method: "POST",
     headers: { "Content-Type": "application/json" },
@@ -46,9 +53,7 @@ function request(text: string, source: string, target: string): Promise<Response
 const readText = (value: unknown) => (typeof value === "string" && value ? value : undefined);
 
 async function attemptTranslation(text: string, source: string, target: string): Promise<Translation> {
-  const response = await request(text, source, target);
-  if (!response.ok) throw new Error(response.statusText);
-  const answer: unknown = await response.json();
+  const answer = await request(text, source, target);
   const content = isRecord(answer) && readText(answer.translated_text);
   if (!isRecord(answer) || !content) throw new Error("No translation in the answer");
   return {

@@ -69,6 +69,7 @@ describe("the translation proxies", () => {
 
 it("translates elsewhere when the browser's own translator doesn't get its language", async () => {
   vi.stubGlobal("window", {
+    addEventListener() {},
     LanguageDetector: { availability: async () => "unavailable" },
     Translator: { availability: async () => "downloadable", create: () => new Promise(() => {}) },
   });

@@ -1,7 +1,7 @@
 import PQueue from "p-queue";
 import type { EmojiPicture } from "../../content/customEmoji.ts";
+import { fetchWhole } from "../../util/fetchWhole.ts";
 import { isRecord } from "../../util/isRecord.ts";
-import { askUntilBack } from "../../util/leftPage.ts";
 
 const MAX_ENTRIES = 30;
 const TIMEOUT_MS = 10_000;
@@ -13,12 +13,10 @@ const queue = new PQueue({ concurrency: 2, intervalCap: 2, interval: 1000 });
 /** The first picture of an animation as an address of its own; null when there is none. */
 export async function gifToStaticImage(address: string): Promise<string | null> {
   try {
-    const response = await fetch(address, {
-      referrerPolicy: "no-referrer",
-      signal: AbortSignal.timeout(TIMEOUT_MS),
-    });
+    const options = { referrerPolicy: "no-referrer", limitMs: TIMEOUT_MS } as const;
+    const picture = await fetchWhole(address, (answer) => answer.blob(), options);
     // The platform takes the first frame of an animated picture.
-    const frame = await createImageBitmap(await response.blob());
+    const frame = await createImageBitmap(picture);
     const canvas = document.createElement("canvas");
     canvas.width = frame.width;
     canvas.height = frame.height;
@@ -39,12 +37,11 @@ async function readEmoji(tag: unknown): Promise<EmojiPicture | undefined> {
 }
 
 async function requestEmojis(address: string): Promise<EmojiPicture[]> {
-  const response = await fetch(address, {
+  const object: unknown = await fetchWhole(address, (answer) => answer.json(), {
     headers: { accept: "application/activity+json" },
     referrerPolicy: "no-referrer",
-    signal: AbortSignal.timeout(TIMEOUT_MS),
+    limitMs: TIMEOUT_MS,
   });
-  const object: unknown = await response.json();
   const tags = isRecord(object) && Array.isArray(object.tag) ? object.tag : [];
   const emojis = await Promise.all(tags.map(readEmoji));
   return emojis.filter((emoji) => emoji !== undefined);
@@ -58,7 +55,7 @@ export function getRemoteEmojis(address: string): EmojiPicture[] | undefined {
 export async function fetchRemoteEmojis(address: string): Promise<EmojiPicture[]> {
   const known = emojisByAddress.get(address) ?? pending.get(address);
   if (known) return known;
-  const request = queue.add(() => askUntilBack(() => requestEmojis(address)), { throwOnTimeout: true });
+  const request = queue.add(() => requestEmojis(address), { throwOnTimeout: true });
   pending.set(address, request);
   try {
     const emojis = await request;
