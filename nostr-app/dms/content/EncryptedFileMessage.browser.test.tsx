@@ -1,6 +1,8 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
+import { useState } from "react";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
+import { ContentPolicyContext, useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
@@ -69,4 +71,36 @@ test("a picture on the page can still be enlarged and saved after a hundred othe
   expect((await fetch(url)).ok).toBe(true);
   await unmount();
   await expect(fetch(url)).rejects.toThrow();
+});
+
+function ClickToLoad({ message }: { message: DmMessage }) {
+  const [isAskedFor, setIsAskedFor] = useState(false);
+  return (
+    <ContentPolicyContext value={{ ...useContentPolicy(), autoLoadMedia: false }}>
+      <EncryptedFileMessage
+        message={message}
+        isOwn={false}
+        mediaRevealed={isAskedFor}
+        onRevealMedia={() => setIsAskedFor(true)}
+      />
+    </ContentPolicyContext>
+  );
+}
+
+test("a picture that was opened on another page of the conversation meanwhile shows when it is asked for", async () => {
+  const message = createMessage("twice", { at: 0 });
+  message.decryptedRumor.tags.push(["file-type", "image/png"]);
+  const { wrapper } = createTestProviders();
+  const { container, getByRole } = await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <ClickToLoad message={message} />
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+    { wrapper },
+  );
+  const url = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
+  decryptedFileUrlCache.set(message.id, url);
+  await getByRole("button", { name: "Click to load image" }).click();
+  await expect.poll(() => container.querySelector("img")?.src).toBe(url);
 });

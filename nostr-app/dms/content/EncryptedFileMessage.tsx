@@ -79,8 +79,8 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
   );
 
   useEffect(() => {
-    if (mayShow && !decryptedFileUrlCache.has(message.id)) void open(mediaRevealed);
-  }, [mayShow, mediaRevealed, message.id, open]);
+    if (mayShow && !url) void open(mediaRevealed);
+  }, [mayShow, mediaRevealed, url, open]);
 
   useEffect(() => (url ? keepShownFile(url) : undefined), [url]);
 

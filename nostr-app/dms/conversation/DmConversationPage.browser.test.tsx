@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -9,12 +10,12 @@ import { createPerson } from "../../services/client/testClient.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, indexedDbService } from "../../services/singletons.ts";
 import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
-import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { createMessageRecord } from "../engine/messageRecords.ts";
 import { dmService, encryptionKeyService } from "../services.ts";
 import { giftWrapService } from "../wraps/giftWrapService.ts";
 import { DmConversationPage } from "./DmConversationPage.tsx";
-import { BO } from "./testMessages.ts";
+import { BO, createMessage } from "./testMessages.ts";
 
 afterEach(() => {
   dmService.destroy();
@@ -24,6 +25,20 @@ afterEach(() => {
 const nothing = () => {};
 const PRIMARY_PAGES = { current: "dms", display: false, navigate: nothing } as const;
 const SECONDARY_PAGES = { push: nothing, pop: nothing };
+
+/** Opens (1) or closes (0) a second page of the conversation over the first one. */
+let turnTo: (top: number) => void = nothing;
+
+function Pages() {
+  const [top, setTop] = useState(0);
+  turnTo = setTop;
+  return (
+    <CurrentIndexContext value={top}>
+      <DmConversationPage ref={null} index={0} pubkey={BO} />
+      {top > 0 && <DmConversationPage ref={null} index={1} pubkey={BO} />}
+    </CurrentIndexContext>
+  );
+}
 
 async function openConversation() {
   const support = { hasDmRelays: true, hasEncryptionKey: true, encryptionPubkey: BO };
@@ -36,7 +51,7 @@ async function openConversation() {
       <UserPreferencesProvider>
         <PrimaryPageContext value={PRIMARY_PAGES}>
           <SecondaryPageContext value={SECONDARY_PAGES}>
-            <DmConversationPage ref={null} index={0} pubkey={BO} />
+            <Pages />
           </SecondaryPageContext>
         </PrimaryPageContext>
       </UserPreferencesProvider>
@@ -100,6 +115,29 @@ test("text that was not sent still answers the same message after a reload, and 
   third.logIn(me);
   await expect.element(third.getByRole("textbox")).toBeVisible();
   expect(countQuotes()).toBe(0);
+});
+
+test("an answer that was sent from a second page of the conversation is over on the first one, too", async () => {
+  const me = createPerson().pubkey;
+  await dmService.importMessages(me, [giftWrapService.buildRumor("Are you the roof?", BO, me, 1000)]);
+  const sent = createMessage("answer", { at: 0 });
+  const send = vi.spyOn(dmService, "sendMessage").mockResolvedValue(sent);
+  const countQuotes = () => document.querySelectorAll(".dm-composer-reply").length;
+  const { getByText, getByRole, logIn } = await openConversation();
+  logIn(me);
+  await expect.element(getByText("Are you the roof?")).toBeVisible();
+  document.querySelector<HTMLElement>("[data-message]")?.focus();
+  await userEvent.keyboard("{Enter}");
+  await getByRole("menuitem", { name: "Reply" }).click();
+  await getByRole("textbox").click();
+  await userEvent.keyboard("Most days");
+  turnTo(1);
+  await expect.poll(countQuotes).toBe(2);
+  await getByRole("textbox").last().click();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => send.mock.lastCall?.[3]?.content).toBe("Are you the roof?");
+  turnTo(0);
+  await expect.poll(countQuotes).toBe(0);
 });
 
 test("whoever hears a conversation hears who says what", async () => {

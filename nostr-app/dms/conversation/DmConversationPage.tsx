@@ -85,9 +85,10 @@ interface ConversationProps {
 
 function Conversation({ accountPubkey, peer, userId, index, ref }: ConversationProps) {
   const { profile } = useFetchProfile(userId);
-  const support = useDmSupport(peer, useIsOnTop(index));
+  const isOnTop = useIsOnTop(index);
+  const support = useDmSupport(peer, isOnTop);
   const isOutOfSync = useKeyOutOfSync();
-  const [replyTo, setReplyTo] = useReplyTo(accountPubkey, peer);
+  const [replyTo, setReplyTo] = useReplyTo(accountPubkey, peer, isOnTop);
   const [scrollRequest, setScrollRequest] = useState<ScrollToMessageRequest | null>(null);
 
   const handleReply = useCallback(

@@ -64,40 +64,42 @@ function refit(bubble: HTMLElement): void {
 }
 
 // One observer of each kind serves all bubbles: a page of messages would otherwise begin with a hundred new ones.
-const bubblesByParent = new Map<Element, Set<HTMLElement>>();
-const seenParents = new WeakSet<Element>();
+const bubblesInside = new Map<Element, Set<HTMLElement>>();
+const seenSurroundings = new WeakSet<Element>();
 let sizes: ResizeObserver | undefined;
 
-function watchParent(parent: Element, bubble: HTMLElement): () => void {
+function watchSize(around: Element, bubble: HTMLElement): () => void {
   sizes ??= new ResizeObserver((entries) => {
     for (const { target } of entries) {
       // The first report is no change.
-      if (seenParents.has(target)) for (const inside of bubblesByParent.get(target) ?? []) refit(inside);
-      seenParents.add(target);
+      if (seenSurroundings.has(target)) for (const inside of bubblesInside.get(target) ?? []) refit(inside);
+      seenSurroundings.add(target);
     }
   });
-  const bubbles = bubblesByParent.get(parent) ?? new Set();
-  bubblesByParent.set(parent, bubbles.add(bubble));
-  sizes.observe(parent);
+  const bubbles = bubblesInside.get(around) ?? new Set();
+  bubblesInside.set(around, bubbles.add(bubble));
+  sizes.observe(around);
   return () => {
     bubbles.delete(bubble);
     if (bubbles.size > 0) return;
-    bubblesByParent.delete(parent);
-    sizes?.unobserve(parent);
+    bubblesInside.delete(around);
+    sizes?.unobserve(around);
   };
 }
 
 /** Keeps the box as narrow as its text while its surroundings or names and emoji in it change. Returns what ends that. */
 export function keepFitted(bubble: HTMLElement, isPlainText: boolean): () => void {
   const change = () => refit(bubble);
-  const stopWatching = bubble.parentElement ? watchParent(bubble.parentElement, bubble) : undefined;
+  // Around the text lies a box that is only as wide as it, and around that the whole row.
+  const surroundings = [bubble.parentElement, bubble.closest(".dm-message")];
+  const stopWatching = surroundings.map((around) => around && watchSize(around, bubble));
   // Plain text never changes by itself; names and emoji come later.
   const changes = isPlainText ? undefined : new MutationObserver(change);
   changes?.observe(bubble, { childList: true, characterData: true, subtree: true });
   bubble.addEventListener("load", change, { capture: true });
   requestFit(bubble);
   return () => {
-    stopWatching?.();
+    for (const stop of stopWatching) stop?.();
     changes?.disconnect();
     bubble.removeEventListener("load", change, { capture: true });
     waiting.delete(bubble);

@@ -6,6 +6,7 @@ import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { dmService } from "../services.ts";
+import { KeySyncRequestDialog } from "./KeySyncRequestDialog.tsx";
 import { KeySyncRequests } from "./KeySyncRequests.tsx";
 
 /** What lets the code of a drawer and of a dialog come. */
@@ -63,3 +64,26 @@ test.each([390, 1280] as const)(
     expect(answered).toHaveBeenCalledOnce();
   },
 );
+
+test.each([390, 1280] as const)("%i px wide: signing out answers no request", async (width) => {
+  await page.viewport(width, 800);
+  late[width].resolve();
+  const request = createFakeEvent({ tags: [["P", "c".repeat(64)]] });
+  vi.spyOn(dmService, "getOfferedSyncRequest").mockReturnValue(request);
+  const answered = vi.spyOn(dmService, "markSyncRequestProcessed").mockReturnValue();
+  const { page: account, wrapper: Providers } = createTestProviders();
+  await render(
+    <ScreenSizeProvider>
+      <Providers>
+        <KeySyncRequestDialog />
+      </Providers>
+    </ScreenSizeProvider>,
+  );
+  const pubkey = "a".repeat(64);
+  account.logIn({ pubkey, account: { pubkey, signerType: "nsec" } });
+  await expect.element(page.getByRole("button", { name: "Send Key" })).toBeEnabled();
+  vi.mocked(dmService.getOfferedSyncRequest).mockReturnValue(null);
+  account.logIn({ pubkey: null, account: null });
+  await expect.poll(() => document.querySelector("[role=dialog]")).toBeNull();
+  expect(answered).not.toHaveBeenCalled();
+});

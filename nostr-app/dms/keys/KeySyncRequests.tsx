@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
@@ -52,6 +52,13 @@ export function KeySyncRequests() {
   const isSending = request !== null && sentRequestId === request.id;
   const { isNoticed, content } = useIsNoticed(request);
   const canAnswer = isNoticed && !isSending;
+  const hasAccount = useRef(false);
+  useLayoutEffect(() => {
+    hasAccount.current = true;
+    return () => {
+      hasAccount.current = false;
+    };
+  }, []);
 
   async function handleSend() {
     if (!pubkey || !request || !clientPubkey) return;
@@ -71,6 +78,8 @@ export function KeySyncRequests() {
   }
 
   function handleDismiss() {
+    // Signing out takes all of this away, and its drawer closes only then.
+    if (!hasAccount.current) return;
     if (request && shown?.isOpen && canAnswer) dmService.markSyncRequestProcessed(request.id);
   }
 

@@ -52,7 +52,8 @@ export function MessageActionOverlay(props: MessageActionOverlayProps) {
 
   /** The finger that opened this lifts only now, and its click is meant for nobody. */
   function dropStrayClick(event: MouseEvent) {
-    if (wasPressed.current) return;
+    // A press by key has no detail.
+    if (wasPressed.current || event.detail === 0) return;
     event.preventDefault();
     event.stopPropagation();
   }

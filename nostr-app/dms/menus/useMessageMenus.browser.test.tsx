@@ -3,6 +3,8 @@ import { createPortal } from "react-dom";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { MessageActionOverlay } from "./MessageActionOverlay.tsx";
 import { useMessageMenus } from "./useMessageMenus.ts";
 
 function Message() {
@@ -49,4 +51,29 @@ test("the browser's menu for a picture doesn't end a long press on it", async ()
   target.dispatchEvent(new TouchEvent("touchend", { bubbles: true }));
   expect(openBrowserMenu()).toBe(true);
   vi.restoreAllMocks();
+});
+
+test("the menu of a long press drops the click of the lifted finger, and takes one by key", async () => {
+  const [onReply, onClose] = [vi.fn(), vi.fn()];
+  const nothing = () => {};
+  const { getByRole } = await render(
+    <MessageActionOverlay
+      originRect={new DOMRect(20, 200, 200, 40)}
+      onReply={onReply}
+      onCopy={nothing}
+      onReact={nothing}
+      onMore={nothing}
+      onClose={onClose}
+    >
+      And soup.
+    </MessageActionOverlay>,
+    createTestProviders(),
+  );
+  const reply = getByRole("menuitem", { name: "Reply" });
+  reply.element().dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  expect(onReply).not.toHaveBeenCalled();
+  const element = reply.element();
+  if (element instanceof HTMLElement) element.focus();
+  await userEvent.keyboard("{Enter}");
+  expect(onReply).toHaveBeenCalledOnce();
 });

@@ -5,6 +5,7 @@ import { createEventStore } from "./eventStore.ts";
 import { createGifStore } from "./gifStore.ts";
 import { createMessageStore } from "./messageStore.ts";
 import { createReplaceableEventStore } from "./replaceableEventStore.ts";
+import { unsentFiles } from "./unsentFiles.ts";
 import { DATABASE_VERSION, upgradeDatabase } from "./upgrade.ts";
 import { createValueStores } from "./valueStores.ts";
 
@@ -47,6 +48,7 @@ export function createIndexedDbService(options: Partial<DatabaseOptions> = {}) {
       setTimeout(async () => {
         await cleanUpOldEvents();
         await cleanUp(listOwnPubkeys());
+        await unsentFiles.deleteOld().catch(() => {});
       }, CLEAN_UP_DELAY_MS);
     },
   };

@@ -33,6 +33,8 @@ test("files go with their writer, and after four weeks", async () => {
   const listNames = () =>
     Promise.all([old, annas, recent].map(async (id) => (await unsentFiles.get(id))?.name));
   expect(await listNames()).toEqual([undefined, "a.png", "b.png"]);
-  await unsentFiles.deleteOf(ANNA);
+  await unsentFiles.deleteOld();
   expect(await listNames()).toEqual([undefined, undefined, "b.png"]);
+  await unsentFiles.deleteOf(BEN);
+  expect(await listNames()).toEqual([undefined, undefined, undefined]);
 });

@@ -36,6 +36,9 @@ const use = <T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promi
 const drop = (from: string, to: string) =>
   use("readwrite", (store) => answerTo(store.delete(IDBKeyRange.bound(from, to))));
 
+/** Whatever named those is gone. */
+const dropOld = (writer: string) => drop(`${writer} `, `${writer} ${Date.now() - MAX_AGE_MS}`);
+
 /**
  * Files of what isn't sent yet. They outlive the page, which phones put away when they need the memory. What names them
  * lies in the tab.
@@ -46,9 +49,8 @@ export const unsentFiles = {
     `${writer} ${Date.now()} ${crypto.getRandomValues(new Uint32Array(2))}`,
 
   async put(id: string, file: File): Promise<void> {
-    const [writer] = id.split(" ");
-    // Whatever named those is gone.
-    await drop(`${writer} `, `${writer} ${Date.now() - MAX_AGE_MS}`);
+    const [writer = ""] = id.split(" ");
+    await dropOld(writer);
     const store = (stored: File | FileBytes) => use("readwrite", (files) => answerTo(files.put(stored, id)));
     await goOnAfterLeaving(() =>
       store(file).catch(async () => {
@@ -65,4 +67,10 @@ export const unsentFiles = {
 
   delete: (id: string) => drop(id, id),
   deleteOf: (writer: string) => drop(`${writer} `, `${writer}!`),
+
+  /** Also of those who never attach another file. */
+  async deleteOld(): Promise<void> {
+    const ids = await use("readonly", (store) => answerTo(store.getAllKeys()));
+    await Promise.all(Array.from(new Set(ids.map((id) => String(id).split(" ", 1).join())), dropOld));
+  },
 };
