@@ -1,10 +1,12 @@
 import { useRef } from "react";
 import { createPortal } from "react-dom";
 import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { MessageActionOverlay } from "./MessageActionOverlay.tsx";
+import { MessageContextMenu } from "./MessageContextMenu.tsx";
 import { useMessageMenus } from "./useMessageMenus.ts";
 
 function Message() {
@@ -76,4 +78,32 @@ test("the menu of a long press drops the click of the lifted finger, and takes o
   if (element instanceof HTMLElement) element.focus();
   await userEvent.keyboard("{Enter}");
   expect(onReply).toHaveBeenCalledOnce();
+});
+
+test.each([480, 600, 760])("%i px wide: all emoji stay open when the mouse moves on", async (width) => {
+  await page.viewport(width, 800);
+  const onClose = vi.fn();
+  const nothing = () => {};
+  const message = new DOMRect(20, 400, 300, 40);
+  const { getByRole } = await render(
+    <ScreenSizeProvider>
+      <MessageContextMenu
+        anchorPoint={{ x: 160, y: 420 }}
+        originRect={message}
+        onReply={nothing}
+        onCopy={nothing}
+        onReact={nothing}
+        onClose={onClose}
+      />
+    </ScreenSizeProvider>,
+    createTestProviders(),
+  );
+  const more = getByRole("button", { name: "Show more..." });
+  const { right, top, bottom } = more.element().getBoundingClientRect();
+  await more.click();
+  await expect.poll(() => document.querySelector(".message-reactions[data-expanded] button")).not.toBeNull();
+  const place = { clientX: right - 1, clientY: (top + bottom) / 2 };
+  document.dispatchEvent(new PointerEvent("pointermove", { ...place, pointerType: "mouse" }));
+  expect(onClose).not.toHaveBeenCalled();
+  await page.viewport(1280, 800);
 });
