@@ -36,10 +36,13 @@ function holdBack(event: NavigateEvent): void {
 
 const holdEntry = holdBackEntry({ count: () => asked.size, close: answerNewest });
 
-/** From the first page of a visit Back leads to another one, which nothing can hold. */
-function isFirstEntry(): boolean {
+/** From the first page of a visit Back leads to another one, which nothing can hold. In a tab of its own it leads nowhere. */
+function leavesWithBack(): boolean {
   const { navigation } = globalThis;
-  return !navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1]?.sameDocument;
+  if (!navigation) return true;
+  const entries = navigation.entries();
+  const before = entries[(navigation.currentEntry?.index ?? 0) - 1];
+  return before ? !before.sameDocument : history.length > entries.length;
 }
 
 /**
@@ -51,7 +54,7 @@ function keepWatching(): void {
     holdEntry();
     return;
   }
-  if (asked.size > 0 && isFirstEntry()) holdEntry();
+  if (asked.size > 0 && leavesWithBack()) holdEntry();
   const { navigation } = globalThis;
   if (asked.size > 0) navigation?.addEventListener("navigate", holdBack);
   else navigation?.removeEventListener("navigate", holdBack);
