@@ -85,7 +85,15 @@ function ContentMedium({ node, details }: { node: ContentNode; details: ContentD
   if (node.type === "youtube") return <YoutubeVideoEmbed url={node.data} mustLoad={mustLoad} />;
   if (node.type === "x-post") return <XPostEmbed url={node.data} mustLoad={mustLoad} />;
   const info = imetaInfos.find(({ url }) => url === node.data);
-  return <MediaPlayer src={node.data} pubkey={info?.pubkey ?? pubkey} mustLoad={mustLoad} dim={info?.dim} />;
+  return (
+    <MediaPlayer
+      src={node.data}
+      pubkey={info?.pubkey ?? pubkey}
+      mustLoad={mustLoad}
+      dim={info?.dim}
+      alt={info?.alt}
+    />
+  );
 }
 
 /** Only the author's own emoji are pictures; times and other texts between colons look the same. */

@@ -38,10 +38,10 @@ export function VideoNote({ event, className }: { event: NostrEvent; className?:
           ))}
         </div>
       )}
-      {visibleItems.map(({ url, pubkey, dim }, index) => (
+      {visibleItems.map(({ url, pubkey, dim, alt }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a note may name one film twice
         <div key={index}>
-          <MediaPlayer src={url} pubkey={pubkey} dim={dim} />
+          <MediaPlayer src={url} pubkey={pubkey} dim={dim} alt={alt} />
         </div>
       ))}
       {restMark}

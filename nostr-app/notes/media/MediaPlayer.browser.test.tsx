@@ -4,7 +4,10 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { backgroundAudioPlayingAtom } from "../../providers/contexts/backgroundAudioPlayingAtom.ts";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { ListEntry } from "../../ui/lists/ListEntry.tsx";
+import { VideoNote } from "../kinds/VideoNote.tsx";
 import { AudioPlayer } from "./AudioPlayer.tsx";
 import { MediaPlayer } from "./MediaPlayer.tsx";
 import { wrapper } from "./testWrapper.tsx";
@@ -71,6 +74,16 @@ test("an address without an ending becomes what it brings, or stays a link", asy
   await expect.element(page.getByRole("button", { name: "Play", exact: true })).toBeVisible();
   await expect.element(page.getByText("0:01")).toBeVisible();
   await vi.waitFor(() => expect(document.querySelectorAll(".video > video")).toHaveLength(1));
+});
+
+test("a film is read aloud as its author has described it", async () => {
+  const tags = [["imeta", `url ${film}`, "alt Snow falls on a red gate"]];
+  const { wrapper: People } = createTestProviders();
+  const note = createFakeEvent({ kind: 21, tags });
+  await render(<VideoNote event={note} />, {
+    wrapper: (props) => wrapper({ children: <People {...props} /> }),
+  });
+  await vi.waitFor(() => expect(page.getByLabelText("Snow falls on a red gate").query()).not.toBeNull());
 });
 
 test("sound switched on in one film is on in all", async () => {

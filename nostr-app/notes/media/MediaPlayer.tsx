@@ -21,6 +21,8 @@ interface MediaPlayerProps {
   mustLoad?: boolean;
   /** Of a film. */
   dim?: ImetaInfo["dim"];
+  /** What a film shows, in its author's words. */
+  alt?: string | undefined;
   /** Without it the medium itself tells what it is. */
   kind?: MediaKind;
 }
@@ -33,14 +35,14 @@ export function MediaPlayer({ mustLoad = false, ...props }: MediaPlayerProps) {
   return <AllowedMedia key={`${props.src} ${props.pubkey}`} {...props} />;
 }
 
-function AllowedMedia({ kind: givenKind, dim, ...source }: Omit<MediaPlayerProps, "mustLoad">) {
+function AllowedMedia({ kind: givenKind, dim, alt, ...source }: Omit<MediaPlayerProps, "mustLoad">) {
   const { src, pubkey, className } = source;
   const kind = useMediaKind(src, pubkey, givenKind);
   switch (kind) {
     case "audio":
       return <AudioPlayer {...source} />;
     case "video":
-      return <VideoPlayer {...source} dim={dim} />;
+      return <VideoPlayer {...source} dim={dim} alt={alt} />;
     case "failed":
       return <ExternalLink url={src} justOpenLink />;
     default:

@@ -22,13 +22,15 @@ interface VideoPlayerProps {
   className?: string | undefined;
   /** Known before the film loads. */
   dim?: ImetaInfo["dim"];
+  /** What it shows, in its author's words. */
+  alt?: string | undefined;
 }
 
 export function VideoPlayer(props: VideoPlayerProps) {
   return <Video key={props.src} {...props} />;
 }
 
-function Video({ src, pubkey, className, dim }: VideoPlayerProps) {
+function Video({ src, pubkey, className, dim, alt }: VideoPlayerProps) {
   const { url, error, handleError, markSuccess } = useImageUrl(src, pubkey);
   const [ownSize, setOwnSize] = useState(dim);
   const position = useKeptPosition(src);
@@ -47,6 +49,7 @@ function Video({ src, pubkey, className, dim }: VideoPlayerProps) {
       url={url}
       position={position}
       size={ownSize}
+      alt={alt}
       className={className}
       onMetadata={handleMetadata}
       onError={handleError}
@@ -58,12 +61,13 @@ interface VideoBoxProps {
   url: string;
   position: KeptPosition;
   size: ImetaInfo["dim"];
+  alt: string | undefined;
   className: string | undefined;
   onMetadata: (video: HTMLVideoElement) => void;
   onError: () => void;
 }
 
-function VideoBox({ url, position, size, className, onMetadata, onError }: VideoBoxProps) {
+function VideoBox({ url, position, size, alt, className, onMetadata, onError }: VideoBoxProps) {
   const box = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -105,6 +109,7 @@ function VideoBox({ url, position, size, className, onMetadata, onError }: Video
       <video
         ref={video}
         src={url}
+        aria-label={alt || undefined}
         controls
         playsInline
         preload="metadata"
