@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
-import { afterEach, expect, it, onTestFinished } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { catalogRuntime } from "../../core/i18n/catalogRuntime.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
@@ -37,6 +37,27 @@ it("whoever asks for the newest votes hears that there was no answer", async () 
   draw(<Poll poll={poll} refresh={() => Promise.reject(new TypeError("Failed to fetch"))} />);
   await page.getByRole("button", { name: "Refresh" }).click();
   await expect.element(page.getByText("Your server gave no answer.")).toBeVisible();
+});
+
+it("a poll that ends while it is on the screen shows how", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const poll = {
+    id: "1",
+    options: [{ title: "Port", votesCount: 0 }],
+    votesCount: 0,
+    expired: false,
+    expiresAt: new Date(Date.now() + 60_000).toISOString(),
+  } as unknown as mastodon.v1.Poll;
+  function Post() {
+    const [shown, setShown] = useState(poll);
+    return <Poll poll={shown} refresh={async () => setShown({ ...poll, expired: true })} />;
+  }
+  draw(<Post />);
+  await expect.element(page.getByRole("button", { name: "Vote" })).toBeVisible();
+  await vi.advanceTimersByTimeAsync(65_000);
+  await expect.element(page.getByText("0%")).toBeVisible();
+  await expect.element(page.getByText("Ended")).toBeVisible();
 });
 
 it("writes every share as the language does, also none at all", async () => {

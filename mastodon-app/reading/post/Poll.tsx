@@ -17,6 +17,9 @@ type PollData = mastodon.v1.Poll & { emojis?: mastodon.v1.CustomEmoji[] };
 
 /** Options are drawn in batches, since some servers allow hundreds. */
 const BATCH = 40;
+const DAY_MS = 24 * 60 * 60_000;
+/** The server's clock may be a moment behind. */
+const CLOCK_ERROR_MS = 2000;
 
 export interface PollProps {
   poll: PollData;
@@ -52,6 +55,18 @@ const PollTitles = ({ poll, lang }: PollProps) => (
   </div>
 );
 
+/** A poll that ends while it is on the screen is asked for once more: the server says that it is over, and how it ended. */
+function useEnd({ expired, expiresAt }: PollData, refresh: PollProps["refresh"]): void {
+  const newest = useRef(refresh);
+  newest.current = refresh;
+  useEffect(() => {
+    const leftMs = expired || !expiresAt ? Number.NaN : Date.parse(expiresAt) - Date.now();
+    if (!(leftMs < DAY_MS)) return;
+    const timer = setTimeout(() => void newest.current?.().catch(() => {}), leftMs + CLOCK_ERROR_MS);
+    return () => clearTimeout(timer);
+  }, [expired, expiresAt]);
+}
+
 function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps) {
   const { options, multiple, voted, expired } = poll;
   const [isLoading, setIsLoading] = useState(false);
@@ -59,6 +74,7 @@ function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps
   const [choices, setChoices] = useState<number[]>([]);
   const [isCut, setIsCut] = useState(false);
   const listRef = useTruncated<HTMLDivElement>({ onTruncated: setIsCut });
+  useEnd(poll, readOnly ? undefined : refresh);
 
   const areCountsKnown = options.every(({ votesCount }) => typeof votesCount === "number");
   const isDecided = Boolean(voted || expired);
