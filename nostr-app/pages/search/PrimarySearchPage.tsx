@@ -44,8 +44,6 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
   const [input, setInput] = useState("");
   const [query, setQuery] = useState<SearchQuery | null>(null);
   const [tab, setTab] = useState<SearchPageTab>("discover");
-  const [history, setHistory] = useState(localStorageService.getSearchHistory);
-  const readHistory = () => setHistory(localStorageService.getSearchHistory());
   const scrollToTop: PageHandle["scrollToTop"] = (behavior) => layout.current?.scrollToTop(behavior);
   useImperativeHandle(ref, () => ({ scrollToTop }));
 
@@ -53,18 +51,6 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
     setQuery(next);
     if (next?.input) setInput(next.input);
     scrollToTop("instant");
-  }
-  function handleSaveHistory(text: string) {
-    localStorageService.addSearchHistory(text.trim());
-    readHistory();
-  }
-  function handleRemove(text: string) {
-    localStorageService.removeSearchHistory(localStorageService.getSearchHistory().indexOf(text));
-    readHistory();
-  }
-  function handleClear() {
-    localStorageService.clearSearchHistory();
-    readHistory();
   }
   function handleRepeat(text: string) {
     setInput(text);
@@ -77,7 +63,7 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
       input={input}
       setInput={setInput}
       onSearch={handleSearch}
-      onSaveHistory={handleSaveHistory}
+      onSaveHistory={(text) => localStorageService.addSearchHistory(text.trim())}
     />
   );
   return (
@@ -108,12 +94,7 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
           />
           {tab === "discover" && (
             <>
-              <RecentSearches
-                history={history}
-                onSelect={handleRepeat}
-                onRemove={handleRemove}
-                onClear={handleClear}
-              />
+              <RecentSearches onSelect={handleRepeat} />
               <DiscoverView />
             </>
           )}

@@ -1,27 +1,32 @@
 import { X } from "lucide-react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { localStorageService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { SectionHeader } from "../../ui/SectionHeader.tsx";
+import { useStored } from "../settings/useStored.ts";
 import "./RecentSearches.css";
 
-interface RecentSearchesProps {
-  /** The newest first. */
-  history: string[];
-  onSelect: (text: string) => void;
-  onRemove: (text: string) => void;
-  onClear: () => void;
-}
-
-/** What was searched for on this device. */
-export function RecentSearches({ history, onSelect, onRemove, onClear }: RecentSearchesProps) {
+/** What was searched for on this device, also on pages above this one, the newest first. */
+export function RecentSearches({ onSelect }: { onSelect: (text: string) => void }) {
   const t = useMessages();
+  const [history, lookAgain] = useStored(localStorageService.getSearchHistory);
+
+  function handleRemove(text: string) {
+    localStorageService.removeSearchHistory(localStorageService.getSearchHistory().indexOf(text));
+    lookAgain();
+  }
+  function handleClear() {
+    localStorageService.clearSearchHistory();
+    lookAgain();
+  }
+
   if (history.length === 0) return null;
   return (
     <section className="recent-searches">
       <SectionHeader
         title={t("Recent Searches")}
         action={
-          <Button variant="link" size="sm" onClick={onClear}>
+          <Button variant="link" size="sm" onClick={handleClear}>
             {t("Clear all")}
           </Button>
         }
@@ -36,7 +41,7 @@ export function RecentSearches({ history, onSelect, onRemove, onClear }: RecentS
               type="button"
               className="recent-search-remove"
               aria-label={`${t("Remove")}: ${text}`}
-              onClick={() => onRemove(text)}
+              onClick={() => handleRemove(text)}
             >
               <X aria-hidden />
             </button>
