@@ -586,6 +586,25 @@ test("an edit doesn't go out while nobody knows what it would replace", async ()
   expect(await submitForm(form, deps)).toMatchObject({ type: "edit" });
 });
 
+test("why an edit was refused is said also when the line breaks right after", async () => {
+  const alert = vi.fn();
+  vi.stubGlobal("alert", alert);
+  const editStatus = createStatus("1");
+  const form = new ComposeForm({ editStatus });
+  form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  form.change({ status: "High tide" });
+  let isRefused = false;
+  stubServer(({ method }) => {
+    if (isRefused) lose();
+    isRefused = method === "PUT";
+    return isRefused
+      ? Response.json({ error: "Too many words" }, { status: 422 })
+      : { ...createStatus("1"), edited_at: null };
+  });
+  expect(await submit(form)).toBeUndefined();
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Too many words");
+});
+
 test("a description that was corrected after a failed try reaches the server", async () => {
   const picture: ComposeAttachment = {
     uid: "a",

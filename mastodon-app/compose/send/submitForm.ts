@@ -138,6 +138,14 @@ class DeclinedError extends Error {
 
 const readTime = (date: string | null | undefined) => Date.parse(date ?? "") || 0;
 
+type PostRequests = ReturnType<mastodon.rest.Client["v1"]["statuses"]["$select"]>;
+
+/** The post, if it is as the form has it. */
+async function findSame({ state }: ComposeForm, requests: PostRequests): Promise<Status | undefined> {
+  const post = await requests.fetch();
+  return isSamePost(state, readPost(post, await requests.source.fetch())) ? post : undefined;
+}
+
 async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen }: SubmitDeps) {
   await uploadMedia(form, { masto, isWanted: isOpen });
   if (!isOpen()) throw new AbandonedError("The composer has closed");
@@ -158,9 +166,9 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
   form.noteSending();
   const post = await requests.update(asParams(getEditParams(form.state))).catch(async (error: unknown) => {
     // Some servers refuse an edit that changes nothing, such as one that they already have.
-    if (!(error instanceof MastoHttpError && error.statusCode === 422)) throw error;
-    const kept = await requests.fetch();
-    if (!isSamePost(form.state, readPost(kept, await requests.source.fetch()))) throw error;
+    const isRefused = error instanceof MastoHttpError && error.statusCode === 422;
+    const kept = isRefused && (await findSame(form, requests).catch(() => undefined));
+    if (!kept) throw error;
     return kept;
   });
   saveStatus(post, instance, { skipThreading: true });
