@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
@@ -7,6 +7,7 @@ import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { settings } from "../../settings.ts";
 import { CollectionAccountActions } from "../collections/CollectionAccountActions.tsx";
 import { ReportModal } from "../sheets/ReportModal.tsx";
 import { AccountActionsMenu } from "./AccountActionsMenu.tsx";
@@ -87,12 +88,12 @@ it("whoever is followed as a member of a collection is so all over the screen", 
   expect(buttons.elements()).toEqual([]);
 });
 
-function Menu() {
-  const related = useRelatedAccount(ann, "a.example", () => {});
+function Menu({ info = ann }) {
+  const related = useRelatedAccount(info, "a.example", () => {});
   const nothing = () => {};
   return (
     <AccountActionsMenu
-      info={ann}
+      info={info}
       instance="a.example"
       related={related}
       canShowEndorsements={false}
@@ -102,6 +103,23 @@ function Menu() {
     />
   );
 }
+
+it.each([
+  ["<p>Tides</p>", true],
+  ["<p></p>", false],
+])('"Translate bio" stands under "%s": %s', async (note, isOffered) => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-1-a.example" });
+  stubServer(() => [{ id: ann.id }]);
+  settings.MIRELO_PARLON_INSTANCES = "translator.example";
+  onTestFinished(() => {
+    settings.MIRELO_PARLON_INSTANCES = undefined;
+  });
+  draw(<Menu info={{ ...ann, note }} />);
+  await page.getByRole("button", { name: "More" }).click();
+  await expect.element(page.getByRole("menuitem", { name: "Mention @ann" })).toBeVisible();
+  expect(page.getByRole("menuitem", { name: "Translate bio" }).elements()).toHaveLength(isOffered ? 1 : 0);
+});
 
 const removeFollower = async () => {
   await page.getByRole("button", { name: "More" }).click();

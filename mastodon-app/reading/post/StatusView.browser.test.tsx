@@ -4,7 +4,7 @@ import { cdp, page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { EditHistoryContext } from "../../core/kit/editHistory.ts";
-import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { provideComposer } from "../../core/shell/LazyCompose.tsx";
 import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
@@ -237,10 +237,46 @@ it.each([
   },
 );
 
+it.each([
+  ["Low tide?", true],
+  ["落ち着いた︖", true],
+  ["Low tide!", false],
+])('below "%s" stands how many have answered: %s', (content, isQuestion) => {
+  show({ status: createPost("1", { content, repliesCount: 2 }) });
+  expect(Boolean(document.querySelector(".content-comment-hint"))).toBe(isQuestion);
+});
+
+it.each([
+  [4, "none"],
+  [6, '"+2"'],
+])("of %i pictures the last that is shown says how many are left: %s", (count, text) => {
+  const createFile = (_: unknown, index: number) => ({
+    id: `${index}`,
+    type: "image",
+    url: createPicture(4),
+  });
+  show({ status: createPost("1", { mediaAttachments: Array.from({ length: count }, createFile) }) });
+  const items = [...document.querySelectorAll(".media-item")].map(
+    (item) => getComputedStyle(item, "::after").content,
+  );
+  expect(items).toEqual(["none", "none", "none", text]);
+});
+
+it("only where a press enlarges an emoji does the mouse say so", async () => {
+  const emojis = [{ shortcode: "cat", url: createPicture(100) }];
+  show({ status: createPost("1", { spoilerText: "A :cat:", content: "<p>My :cat:</p>", emojis }) });
+  const listCursors = () =>
+    [...document.querySelectorAll(".shortcode-emoji")].map((emoji) => getComputedStyle(emoji).cursor);
+  await expect.poll(listCursors).toEqual(["auto", "zoom-in"]);
+});
+
 it("the boost menu of an opened post says how many have boosted it", async () => {
   show({ status: createPost("1", { reblogsCount: 12 }), size: "l" });
   await press(".reblog-button");
   await expect.element(page.getByRole("menuitem", { name: "Boost 12" })).toBeVisible();
+  clearPage();
+  show({ status: createPost("2", { quotesCount: 3 }), size: "l" });
+  await expect.poll(() => find(".reblog-button .icon").dataset.icon).toBe("quote");
 });
 
 it("a private mention in another language goes to no translator unasked", async () => {
