@@ -3,29 +3,13 @@ import { useSnapshot } from "valtio";
 import { getVisibleTextLength } from "../../core/content/getVisibleTextLength.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { afterFirstPosts } from "../../core/util/firstPosts.ts";
+import { lazyCode } from "../../core/util/lazyCode.ts";
 
 const DETECTION_DELAY_MS = 1000;
 const LONGEST_AUTOMATIC = 140;
 
-type Languages = typeof import("./language.ts");
-
 /** Knows how languages are related, which no post has to be drawn for. */
-let languages: Languages | undefined;
-let loading: Promise<Languages> | undefined;
-
-function loadLanguages(): Promise<Languages> {
-  loading ??= import("./language.ts").then(
-    (loaded) => {
-      languages = loaded;
-      return loaded;
-    },
-    (error: unknown) => {
-      loading = undefined;
-      throw error;
-    },
-  );
-  return loading;
-}
+const languages = lazyCode(() => import("./language.ts"));
 
 export interface PostLanguage {
   language?: string | null;
@@ -48,7 +32,8 @@ export function usePostLanguage(post: StoredStatus, mayBeAutomatic: boolean): Po
   useEffect(() => {
     if (language || !content) return;
     const timer = setTimeout(() => {
-      loadLanguages()
+      languages
+        .load()
         .then(({ detectLang, getDetectionText }) => detectLang(getDetectionText(content, emojis)))
         .then(setDetected, () => {});
     }, DETECTION_DELAY_MS);
@@ -57,16 +42,16 @@ export function usePostLanguage(post: StoredStatus, mayBeAutomatic: boolean): Po
 
   const own = language || detected;
   const checkForeign = () =>
-    languages !== undefined &&
-    languages.isForeignLanguage(own, contentTranslationHideLanguages) &&
-    languages.hasTranslatableText(content, emojis);
+    languages.code !== undefined &&
+    languages.code.isForeignLanguage(own, contentTranslationHideLanguages) &&
+    languages.code.hasTranslatableText(content, emojis);
   const isForeign = checkForeign();
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
-    if (languages || !own) return;
+    if (languages.code || !own) return;
     let isWanted = true;
     afterFirstPosts()
-      .then(loadLanguages)
+      .then(languages.load)
       .then(
         () => isWanted && checkForeign() && redraw(undefined),
         () => {},
