@@ -227,6 +227,14 @@ it("the lines of a post stand apart in its one line", () => {
   expect(words).toEqual(["Bread", "Butter", "Jam", "Honey"]);
 });
 
+it("a quoted post ends right before its mark", () => {
+  localStorage.instances = JSON.stringify({ [OWN]: { domain: OWN, apiVersions: { mastodon: 7 } } });
+  onTestFinished(() => localStorage.removeItem("instances"));
+  const quote = { state: "accepted", quotedStatus: createPost("bob", { content: "<p>Jam</p><p>Honey</p>" }) };
+  draw(<CatchupPostPeek post={createPost("ann", { quote })} />);
+  expect(document.querySelector("q")?.textContent).toBe("Jam Honey");
+});
+
 it.each([
   ["Latin words", { content: "Bread" }, "ltr"],
   ["Persian words", { content: "نان" }, "rtl"],

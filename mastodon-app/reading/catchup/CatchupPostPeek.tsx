@@ -32,7 +32,8 @@ function readContent(html: string, emojis: readonly EmojiPicture[]): string {
   emojifyNodes(nodes, emojis);
   const holder = document.implementation.createHTMLDocument("").body;
   holder.append(nodes);
-  return holder.innerHTML;
+  // What is quoted ends at its mark.
+  return holder.innerHTML.trimEnd();
 }
 
 function Content({ html, emojis }: { html: string; emojis: readonly EmojiPicture[] }) {

@@ -19,7 +19,7 @@ it("says who will read a post, and until when one can vote once it is out", asyn
   const inThreeDays = new Date(Date.now() + 3 * 86_400_000 + 60_000).toISOString();
   const paramsById = {
     1: { text: "All", visibility: "public", poll },
-    2: { text: "Friends", visibility: "private" },
+    2: { text: "أصدقاء", visibility: "private" },
   };
   stubServer(({ url }) =>
     url.pathname.endsWith("/scheduled_statuses") && !url.searchParams.has("max_id")
@@ -33,6 +33,10 @@ it("says who will read a post, and until when one can vote once it is out", asyn
   expect(open?.querySelector(".meta")?.checkVisibility()).toBe(false);
   expect(closed?.querySelector(".meta")?.checkVisibility()).toBe(true);
   expect(closed?.querySelector(".meta")?.outerHTML).toContain("Followers");
+  const words = document.createRange();
+  words.selectNodeContents(closed?.querySelector(".inner-content") ?? document);
+  const icon = closed?.querySelector(".meta .icon")?.getBoundingClientRect();
+  expect(icon?.left).toBeGreaterThan(words.getBoundingClientRect().right + 3);
 });
 
 it("posts for later that could not be loaded anew stay, and say so", async () => {
