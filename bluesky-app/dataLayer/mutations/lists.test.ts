@@ -136,6 +136,15 @@ describe("creating and editing a list", () => {
     });
   });
 
+  it("shows what another device has changed meanwhile", async () => {
+    const value = { name: "Changed on the phone", description: "old" };
+    const setup = setUpMutations({
+      api: { putListRecord: async () => {}, getListRecord: async () => ({ value, cid: "read" }) },
+    });
+    await createListMutations(setup).updateList(list, { description: "new" });
+    expect(setup.dataStore.$lists.get(listUri)).toMatchObject({ name: value.name, description: "new" });
+  });
+
   it("finds the links and people of a new description", async () => {
     const putListRecord = vi.fn(async (_rkey: string, _record: object) => {});
     const setup = setUpMutations({

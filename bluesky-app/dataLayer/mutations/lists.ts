@@ -230,23 +230,24 @@ export function createListMutations(deps: MutationDeps) {
       const { name, description, avatarBlob, removeAvatar } = changes;
       const rkey = getRKey(list);
       const avatar = { image: avatarBlob ? await api.uploadBlob(avatarBlob) : null, remove: removeAvatar };
-      let descriptionFacets: Facet[] | undefined;
-      await writeForCertain(async () => {
+      // Another device may have changed what stays as it was here.
+      const saved = await writeForCertain(async () => {
         const { value, cid } = await api.getListRecord(rkey);
         const record = { ...value, ...definedMembers({ name, description }) };
         // Links and mentions point into the old text, which a form hands back also when only the name has changed.
         const isRewritten = description !== undefined && description !== (value?.description ?? "");
-        if (isRewritten) descriptionFacets = await findFacets(description);
+        const descriptionFacets = isRewritten ? await findFacets(description) : value?.descriptionFacets;
         if (descriptionFacets?.length) record.descriptionFacets = descriptionFacets;
-        else if (descriptionFacets) delete record.descriptionFacets;
+        else delete record.descriptionFacets;
         changeImage(record, "avatar", avatar);
         await api.putListRecord(rkey, record, cid ?? null);
+        return record;
       });
 
       const changed = definedMembers({
-        name,
-        description,
-        descriptionFacets,
+        name: saved.name,
+        description: saved.description ?? "",
+        descriptionFacets: saved.descriptionFacets ?? [],
         avatar: changedImageUrl("avatar", list.creator?.did, avatar),
       });
       changeList(list, (latest) => ({ ...latest, ...changed }));
