@@ -1,8 +1,10 @@
 import type { AnchorHTMLAttributes } from "preact";
 import { forwardRef } from "preact/compat";
 import { states } from "../../state/states.ts";
+import { opensElsewhere } from "../../util/opensElsewhere.ts";
 import { isCurrentRoute } from "./isCurrentRoute.ts";
 import { useLocation } from "./router.tsx";
+import { uncoverPage } from "./uncoverPage.ts";
 
 export interface LinkProps extends Omit<AnchorHTMLAttributes<HTMLAnchorElement>, "href" | "onClick"> {
   /** A route of the client, such as "/notifications" */
@@ -24,6 +26,8 @@ export const Link = forwardRef<HTMLAnchorElement, LinkProps>(
         event.stopPropagation();
       states.prevLocation = { ...location };
       onClick?.(event);
+      const isHere = to.split("?")[0] === location.pathname;
+      if (isHere && !event.defaultPrevented && !opensElsewhere(event)) uncoverPage();
     }
 
     return (

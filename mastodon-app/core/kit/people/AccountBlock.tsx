@@ -7,6 +7,7 @@ import { states } from "../../state/states.ts";
 import { niceDateTime } from "../dates/niceDateTime.ts";
 import { Icon } from "../icons/Icon.tsx";
 import { isRTL } from "../isRTL.ts";
+import { uncoverPage } from "../links/uncoverPage.ts";
 import { shortenNumber } from "../numbers.ts";
 import { AccountFacts } from "./AccountFacts.tsx";
 import { AccountRoleTags } from "./AccountRoleTags.tsx";
@@ -113,8 +114,10 @@ function KnownAccount({
     if (external) return;
     event.preventDefault();
     if (onClick) onClick(event);
-    else if (internal) location.hash = `/${instance}/a/${id}`;
-    else states.showAccount = { account, instance };
+    else if (internal) {
+      location.hash = `/${instance}/a/${id}`;
+      uncoverPage();
+    } else states.showAccount = { account, instance };
   }
 
   return (

@@ -1,10 +1,12 @@
 import "../../../styles/base.css";
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 
+import { Link } from "../links/Link.tsx";
 import { useLocation } from "../links/router.tsx";
 import { useLocationChange } from "../links/useLocationChange.ts";
+import { AccountBlock } from "../people/AccountBlock.tsx";
 import { clearPage, draw, endPage, find } from "../testPage.tsx";
 import { ModalSheet } from "./ModalSheet.tsx";
 import { Sheet } from "./Sheet.tsx";
@@ -230,6 +232,31 @@ it("a sheet that goes with its page doesn't cover the results of another search"
     await new Promise((resolve) => addEventListener("hashchange", () => setTimeout(resolve), { once: true }));
     await expect.poll(() => close.mock.calls.length).toBe(count);
   }
+});
+
+it("a sheet that goes with its page doesn't cover that one when it is asked for again", async () => {
+  location.hash = "#/one.example/a/1?replies=1";
+  const close = vi.fn();
+  const account = { id: "1", acct: "ann", username: "ann", url: "https://one.example/@ann" };
+  function Person() {
+    useLocationChange(close);
+    return (
+      <>
+        <Link to="/one.example/a/1">4 posts</Link>
+        <Link to="/one.example/a/1" onClick={(event) => event.preventDefault()}>
+          More
+        </Link>
+        <AccountBlock account={account} instance="one.example" internal />
+      </>
+    );
+  }
+  draw(<Person />);
+  await page.getByRole("link", { name: "More" }).click();
+  expect(close).not.toHaveBeenCalled();
+  await page.getByRole("link", { name: "4 posts" }).click();
+  expect(close).toHaveBeenCalledTimes(1);
+  await page.getByRole("link", { name: "ann" }).click();
+  expect(close).toHaveBeenCalledTimes(2);
 });
 
 it.each([false, true])(

@@ -1,6 +1,7 @@
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { listenUncovered } from "../../kit/links/uncoverPage.ts";
 import { clearPage, draw, find } from "../../kit/testPage.tsx";
 import { states } from "../../state/states.ts";
 import { createAccount } from "../../storage/testStorage.ts";
@@ -75,6 +76,15 @@ it("looks for somebody's posts also on the tab for accounts", async () => {
   await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => location.hash).toBe("#/search?q=from%3Aann");
+  // Asked for again, the results are under her sheet.
+  const leave = vi.fn();
+  onTestFinished(listenUncovered(leave));
+  await act(async () => {
+    states.showSearchCommand = { query: "from:ann " };
+  });
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(leave).toHaveBeenCalled();
 });
 
 it("follows a suggestion however long the press takes", async () => {

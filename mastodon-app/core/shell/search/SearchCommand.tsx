@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
 import { useSnapshot } from "valtio";
 import { useLocation } from "../../kit/links/router.tsx";
+import { uncoverPage } from "../../kit/links/uncoverPage.ts";
 import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
 import { CloseRequests } from "../../kit/sheets/useCloseWatcher.ts";
 import { states } from "../../state/states.ts";
@@ -74,7 +75,7 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
       onKeyDown={handleEscape}
     >
       {isOpen && <CloseRequests onRequest={close} />}
-      <SearchForm ref={form} onSubmit={close} />
+      <SearchForm ref={form} onSubmit={close} onRepeat={uncoverPage} />
     </div>
   );
 }
