@@ -28,8 +28,9 @@ export const client: ClientDescription<NostrNetwork> = {
   },
   vite: {
     resolve: {
-      // Other kits bring older versions along, which would come once more each.
-      dedupe: ["@noble/curves", "@noble/hashes", "@scure/base"],
+      // Another kit brings older versions along, which would come once more each. Not so "@scure/base": with the newer one
+      // Lightning invoices whose text isn't whole can't be read.
+      dedupe: ["@noble/curves", "@noble/hashes"],
       alias: [
         {
           // For browsers the package has code that only pages can run, and the worker for long texts would end.

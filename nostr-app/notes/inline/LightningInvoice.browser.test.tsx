@@ -7,8 +7,18 @@ import { LightningInvoice } from "./LightningInvoice.tsx";
 /** From the examples of the invoice format. */
 const OPEN_INVOICE =
   "lnbc1pvjluezsp5zyg3zyg3zyg3zyg3zyg3zyg3zyg3zyg3zyg3zyg3zyg3zyg3zygspp5qqqsyqcyq5rqwzqfqqqsyqcyq5rqwzqfqqqsyqcyq5rqwzqfqypqdpl2pkx2ctnv5sxxmmwwd5kgetjypeh2ursdae8g6twvus8g6rfwvs8qun0dfjkxaq9qrsgq357wnc5r2ueh7ck6q93dj32dlqnls087fxdwk8qakdyafkq3yap9us6v52vjjsrvywa6rt52cm9r9zqt8r2t7mlcwspyetp5h2tztugp9lfyql";
+/** 21 sats, for "Suppe für zwei" and a pot that a server has cut in the middle. */
+const CUT_INVOICE =
+  "lnbc210n1pj48ugqpp5qurswpc8qurswpc8qurswpc8qurswpc8qurswpc8qurswpc8qursdqa2d6hqur9ypnv80rjypa8wetfyrcf7qyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgpqyqszqgp9rgw9t";
 
 afterEach(() => void vi.restoreAllMocks());
+
+test("an invoice whose text was cut within a sign can be read", async () => {
+  const { wrapper } = createTestProviders();
+  const card = await render(<LightningInvoice invoice={CUT_INVOICE} />, { wrapper });
+  await expect.element(card.getByText("Suppe für zwei")).toBeVisible();
+  expect(card.container.textContent).toContain("21 sats");
+});
 
 test("an invoice that leaves the amount open doesn't look free, and a paid one can't be paid again", async () => {
   const pay = vi.spyOn(lightningService, "payInvoice").mockResolvedValueOnce(null);
