@@ -4,14 +4,16 @@ import { ShrinkWrapBubble } from "./ShrinkWrapBubble.tsx";
 import "../../ui/base.css";
 import "./DmMessageBubble.css";
 
-/** It grows and shrinks by and by. */
-async function rest(element: Element): Promise<void> {
+/** Its widths from frame to frame until it has come to rest. */
+async function followWidth(element: Element): Promise<number[]> {
   const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
-  do {
-    await Promise.all(element.getAnimations({ subtree: true }).map(({ finished }) => finished));
+  const widths: number[] = [];
+  for (let quietCount = 0; quietCount < 5; quietCount++) {
     await nextFrame();
-    await nextFrame();
-  } while (element.getAnimations({ subtree: true }).length > 0);
+    widths.push(element.getBoundingClientRect().width);
+    if (element.getAnimations().length > 0) quietCount = 0;
+  }
+  return widths;
 }
 
 test("a long message is as wide as the window lets it, also after a phone was turned", async () => {
@@ -27,7 +29,8 @@ test("a long message is as wide as the window lets it, also after a phone was tu
       </div>
     </div>,
   );
-  const measure = () => container.querySelector(".dm-bubble")?.getBoundingClientRect().width;
+  const bubble = container.querySelector(".dm-bubble");
+  if (!bubble) throw new Error("There is no bubble");
   const { style } = getByTestId("window").element() as HTMLElement;
   for (const [width, least] of [
     [300, 200],
@@ -35,8 +38,11 @@ test("a long message is as wide as the window lets it, also after a phone was tu
     [300, 200],
   ] as const) {
     style.width = `${width}px`;
-    await expect.poll(measure).toBeGreaterThan(least);
-    await expect.poll(measure).toBeLessThanOrEqual(width);
-    await rest(container);
+    const widths = await followWidth(bubble);
+    expect(widths.at(-1)).toBeGreaterThan(least);
+    expect(widths.at(-1)).toBeLessThanOrEqual(width);
+    // Straight there, not to and fro.
+    const grows = (widths.at(-1) ?? 0) > (widths[0] ?? 0);
+    expect(widths).toEqual(widths.toSorted((a, b) => (grows ? a - b : b - a)));
   }
 });

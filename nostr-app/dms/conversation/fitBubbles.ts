@@ -24,9 +24,20 @@ function measureWidth(bubble: HTMLElement): number | undefined {
   return Math.ceil(widest + Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight));
 }
 
+/** Those that are becoming wider or narrower: until they are there, their lines say nothing of the room they have. */
+const moving = new WeakSet<HTMLElement>();
+
+function move(bubble: HTMLElement, from: string, to: string): void {
+  moving.add(bubble);
+  bubble.animate([{ width: from }, { width: to }], ANIMATION).onfinish = () => {
+    moving.delete(bubble);
+    requestFit(bubble);
+  };
+}
+
 function fitAll(): void {
   isPlanned = false;
-  const bubbles = [...waiting].filter((bubble) => bubble.isConnected);
+  const bubbles = [...waiting].filter((bubble) => bubble.isConnected && !moving.has(bubble));
   waiting.clear();
   const before = bubbles.map(({ style }) => style.width);
   for (const { style } of bubbles) style.width = "";
@@ -38,7 +49,7 @@ function fitAll(): void {
     const now = `${width}px`;
     const last = before[position];
     bubble.style.width = now;
-    if (last && last !== now) bubble.animate([{ width: last }, { width: now }], ANIMATION);
+    if (last && last !== now) move(bubble, last, now);
   }
 }
 
