@@ -154,7 +154,7 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
       joinOverlooked(key, changes);
     };
     const askAgain = () => {
-      if (listening.signal.aborted) return;
+      if (listening.signal.aborted || changes.isEmpty) return;
       askRelaysOfAuthor(key.pubkey, [key], { isThorough: true, onversion })
         .then((events) => events.get(coordinate))
         .catch(ignoreNoAnswer);

@@ -37,6 +37,11 @@ export class SimultaneousChanges {
   readonly #ownVersions = new Set<string>();
   #written: WrittenChange[] = [];
 
+  /** Nothing that could be overlooked. */
+  get isEmpty(): boolean {
+    return this.#written.length === 0;
+  }
+
   hear(event: NostrEvent): void {
     this.#heard.set(event.id, event);
   }

@@ -453,6 +453,18 @@ describe("changing an own list", () => {
       expect(listIds()).toEqual(["1 2", "1 3 2"]);
     });
 
+    test("asks nobody again when there was nothing to change", async () => {
+      const { asked, last, changeOwnEvent, add } = setUpDevice();
+      const change = changeOwnEvent(add("1"));
+      await settle();
+      last().answer("wss://alice.example/");
+      last().giveUp();
+      await change;
+      const { length } = asked;
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect(asked).toHaveLength(length);
+    });
+
     test("leaves out what that one has removed since", async () => {
       const { last, changeOwnEvent, add, listIds } = setUpDevice();
       const change = changeOwnEvent(add("2"));
