@@ -5,7 +5,7 @@ import { localStorageService } from "../../services/singletons.ts";
 import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { RecentSearches } from "./RecentSearches.tsx";
 
-test("what was searched for on a page above stands there when that has gone", async () => {
+test("what is searched for beside them stands there at once, and on a page above when that has gone", async () => {
   onTestFinished(localStorageService.clearSearchHistory);
   const draw = (isActive: boolean) => (
     <PageActiveContext value={isActive}>
@@ -13,6 +13,8 @@ test("what was searched for on a page above stands there when that has gone", as
     </PageActiveContext>
   );
   const { rerender } = await render(draw(true));
+  localStorageService.addSearchHistory("compasses");
+  await expect.element(page.getByRole("button", { name: "compasses", exact: true })).toBeVisible();
   await rerender(draw(false));
   localStorageService.addSearchHistory("weathervanes");
   await rerender(draw(true));

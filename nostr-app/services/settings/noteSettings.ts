@@ -127,6 +127,8 @@ export function createNoteSettings({ keep, share, shareMap, announce }: StoredVa
     addSearchHistory: (text: string) => {
       if (!text) return;
       searches.change((list) => [text, ...list.filter((other) => other !== text)].slice(0, MAX_SEARCHES));
+      // In a wide window the list can stand beside the search.
+      announce(StorageKey.SEARCH_HISTORY);
     },
     removeSearchHistory: (index: number) => {
       const removed = searches.get()[index];
