@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { enablePinchZoom, type PinchZoomControl } from "./zoomHelpers.ts";
 
 /** An image of 400 by 300 that fills its container, whose corner is that of the viewport. */
@@ -76,6 +76,27 @@ describe("pinch and pan", () => {
     zoom.reset();
     expect(zoom.getState()).toEqual({ scale: 1, translateX: 0, translateY: 0 });
   });
+});
+
+test("on a phone that is turned a zoomed image goes on showing the same part", async () => {
+  const resize = (width: number, height: number) => {
+    for (const { style } of [frame, image])
+      Object.assign(style, { width: `${width}px`, height: `${height}px` });
+  };
+  onTestFinished(() => resize(400, 300));
+  const onResize = vi.fn();
+  const sizes = new ResizeObserver(onResize);
+  sizes.observe(image);
+  onTestFinished(() => sizes.disconnect());
+  await vi.waitFor(() => expect(onResize).toHaveBeenCalledTimes(1));
+  pinch(50, 200);
+  pointer("pointerup", 2, [300, 150]);
+  pointer("pointermove", 1, [300, 900]);
+  const { scale, translateX, translateY } = zoom.getState();
+  expect(translateY).toBe(450);
+  resize(200, 150);
+  await vi.waitFor(() => expect(onResize).toHaveBeenCalledTimes(2));
+  expect(zoom.getState()).toEqual({ scale, translateX: translateX / 2, translateY: 225 });
 });
 
 describe("taps", () => {

@@ -49,6 +49,8 @@ class ZoomedImage {
   readonly #container: Element | null;
   scale: number;
   translation: Point = { x: 0, y: 0 };
+  /** Of the image itself, as last seen */
+  #width = 0;
 
   constructor(image: HTMLElement, container: Element | null, minScale: number, maxScale: number) {
     this.#image = image;
@@ -95,6 +97,17 @@ class ZoomedImage {
     this.scale = scale;
     this.setAnimated(animate);
     this.apply();
+  }
+
+  /** On a phone that is turned the image grows or shrinks, and goes on showing the same part of it. */
+  followSize(): void {
+    const { offsetWidth } = this.#image;
+    const growth = this.#width ? offsetWidth / this.#width : 1;
+    this.#width = offsetWidth;
+    if (!this.isZoomed) return;
+    const { x, y } = this.translation;
+    this.setAnimated(false);
+    this.panTo({ x: x * growth, y: y * growth });
   }
 
   reset(animate: boolean): void {
@@ -252,10 +265,13 @@ export function enablePinchZoom(image: HTMLElement, options: PinchZoomOptions = 
   image.addEventListener("wheel", onWheel, { signal, passive: false });
   image.addEventListener("dblclick", onDoubleClick, { signal });
   image.style.touchAction = "none";
+  const sizes = new ResizeObserver(() => view.followSize());
+  sizes.observe(image);
 
   const control: PinchZoomControl = {
     cleanup: () => {
       listeners.abort();
+      sizes.disconnect();
       image.style.transform = "";
       image.style.transition = "";
       image.style.touchAction = "";
