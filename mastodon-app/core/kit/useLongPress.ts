@@ -37,7 +37,8 @@ export function useLongPress(onLongPress: (event: PointerEvent) => void) {
     onPointerUp: stop,
     onPointerCancel: stop,
     onClickCapture(event: MouseEvent) {
-      if (!press.current?.isLong) return;
+      // Not every long press ends in a tap, and a press by key has no detail.
+      if (!press.current?.isLong || event.detail === 0) return;
       press.current = undefined;
       event.preventDefault();
       event.stopPropagation();
