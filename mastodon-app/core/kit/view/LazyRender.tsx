@@ -1,5 +1,5 @@
 import { type ComponentChildren, createElement, type HTMLAttributes, toChildArray } from "preact";
-import { useEffect, useRef } from "preact/hooks";
+import { useLayoutEffect, useRef } from "preact/hooks";
 import { TOP_INSET, watchView } from "./watchView.ts";
 import "./LazyRender.css";
 
@@ -22,9 +22,13 @@ export function LazyRender({
   const ref = useRef<HTMLElement>(null);
   const hasChildren = toChildArray(children).some((child) => child !== "");
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = ref.current;
     if (!element || !hasChildren) return;
+    // The first report comes after a few frames, in which the reader would see everything jump and return.
+    if (!renderIfHasChildren && element.getBoundingClientRect().bottom <= TOP_INSET) {
+      element.classList.add("hidden");
+    }
     const stop = watchView(element, (isInView, { boundingClientRect }) => {
       if (isInView) element.classList.remove("hidden");
       else if (boundingClientRect.bottom > TOP_INSET) return;

@@ -68,7 +68,8 @@ it("hides only what may hide, above the window", async () => {
   drawRows(true);
   scrollTo(0, 1000);
   drawRows(false);
-  await expect.poll(() => find("#row").className).toBe("lazy-render badge hidden");
+  // At once: a frame that shows it would push down what is being read.
+  expect(find("#row").className).toBe("lazy-render badge hidden");
   expect(find("#row").offsetHeight).toBe(0);
   scrollTo(0, 0);
   await expect.poll(() => find("#row").className).toBe("lazy-render badge");
