@@ -5,6 +5,7 @@ import { clearPage, draw } from "../testPage.tsx";
 import { CloseRequests } from "./useCloseWatcher.ts";
 
 const known = Object.getOwnPropertyDescriptor(window, "CloseWatcher");
+const isActive = vi.spyOn(navigator.userActivation, "isActive", "get");
 let open = (_: string[]) => {};
 let isStubborn = false;
 
@@ -37,6 +38,7 @@ async function back(): Promise<void> {
 beforeEach(async () => {
   // Safari has none.
   Reflect.deleteProperty(window, "CloseWatcher");
+  isActive.mockReturnValue(true);
   location.hash = "#/start";
   draw(<Page />);
   navigate("/a");
@@ -94,7 +96,20 @@ it("what holds something unsaved stays, however often Back is pressed", async ()
     await isHeld();
     await back();
   }
+  await isHeld();
   await expectShown("/a composer");
+});
+
+it("what has opened by itself gets an entry of use with the next press", async () => {
+  isActive.mockReturnValue(false);
+  open(["drafts"]);
+  await expectShown("/a drafts");
+  expect(history.state?.layers).toBeUndefined();
+  isActive.mockReturnValue(true);
+  document.querySelector("p")?.click();
+  await isHeld();
+  await back();
+  await expectShown("/a");
 });
 
 it("on the first page of a visit Back closes what lies over it also where the browser asks layers to close", async () => {

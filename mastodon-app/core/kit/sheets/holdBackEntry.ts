@@ -19,9 +19,9 @@ const readMark = (): Mark | undefined => globalThis.history?.state?.layers;
 /**
  * For browsers that know no requests to close, such as Safari: there Back would leave the page with all that lies over it. So
  * the page gets one more entry in the history for each thing that does. When that is closed in another way the entry stays for
- * what is opened next, and Back passes over it. An entry that comes later than the press that opened the layer would be of no
- * use: from there Safari goes back past the page.
- * @returns what is called whenever something has been opened
+ * what is opened next, and Back passes over it. From an entry that no press has asked for browsers go back past the page, so
+ * what opens by itself gets its own with the next press.
+ * @returns what is called whenever something has been opened, and after each press
  */
 export function holdBackEntry({ count, close }: Layers): () => void {
   let mark = readMark();
@@ -34,7 +34,7 @@ export function holdBackEntry({ count, close }: Layers): () => void {
 
   function hold(): void {
     let { page, level } = readMark() ?? { page: "", level: 0 };
-    if (level >= count()) return;
+    if (level >= count() || navigator.userActivation?.isActive === false) return;
     if (level === 0) {
       page = randomId();
       // All are one entry for whoever keeps something for it.

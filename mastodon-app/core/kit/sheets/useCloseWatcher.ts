@@ -75,6 +75,10 @@ function keepWatching(): void {
   };
 }
 
+// After whatever the press does: it may close what is open.
+for (const press of ["mousedown", "click", "keydown"])
+  globalThis.window?.addEventListener(press, () => setTimeout(keepWatching), { capture: true });
+
 /**
  * Answers the platform's request to close what is on top: Escape, or the back gesture. The newest component that is not in a
  * minimised sheet gets it. Where the platform knows no such requests, Back alone asks.
