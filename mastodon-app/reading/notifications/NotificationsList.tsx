@@ -12,6 +12,7 @@ import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.t
 import { states } from "../../core/state/states.ts";
 import { FailedReload } from "../lists/FailedReload.tsx";
 import { MoreButton } from "../lists/MoreButton.tsx";
+import { useHeldPlace } from "../timeline/scrollAnchor.ts";
 import { TimelineRow } from "../timeline/TimelineRow.tsx";
 import { arrangeByDay, type DaySection } from "./arrangeNotifications.ts";
 import type { DisplayGroup } from "./groupNotifications.ts";
@@ -41,6 +42,7 @@ export function NotificationsList({
   onReload,
 }: NotificationsListProps) {
   useSnapshot(states).notifications;
+  useHeldPlace(column, getNotifications());
   const { phase, hasMore, isReload, isOutdated } = useSnapshot(notificationsFeed);
   const { instance } = clientApi();
   const groups = getNotifications().filter(

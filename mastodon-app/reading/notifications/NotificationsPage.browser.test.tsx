@@ -6,6 +6,7 @@ import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { Mentions } from "./Mentions.tsx";
 import { NotificationsPage } from "./NotificationsPage.tsx";
+import { loadNotifications } from "./notificationsFeed.ts";
 
 /** Of instance information the client keeps a copy. */
 const INSTANCES = { "a.example": { domain: "a.example", version: "4.5.0", apiVersions: { mastodon: 7 } } };
@@ -148,7 +149,7 @@ it("a long list keeps only the height of what is far out of view", async () => {
   expect(page.scrollHeight).toBe(height);
 });
 
-it("whoever turns the phone finds each line in its place on the way back up, also where several name one post", async () => {
+it("whoever turns the phone or gets new notifications finds each line in its place, also where several name one post", async () => {
   const account = {
     id: "7",
     acct: "ann",
@@ -158,13 +159,14 @@ it("whoever turns the phone finds each line in its place on the way back up, als
   };
   const content = `<p>${"Low tide at noon, and the boats lie in the mud. ".repeat(8)}</p>`;
   const statuses = ["1", "2"].map((id) => ({ id, account, content }));
-  const groups = Array.from({ length: 60 }, (_, index) => ({
+  const createGroup = (index: number) => ({
     group_key: `${index}`,
     type: index % 3 ? "status" : `wink ${index} ${"and wave ".repeat(60)}`,
     most_recent_notification_id: `${index + 100}`,
     sample_account_ids: ["7"],
     status_id: index % 3 ? `${index % 3}` : undefined,
-  }));
+  });
+  const groups = Array.from({ length: 60 }, (_, index) => createGroup(index));
   stubServer(({ url }) =>
     url.pathname === "/api/v2/notifications" && !url.searchParams.has("types[]")
       ? { notification_groups: groups, statuses, accounts: [account] }
@@ -179,13 +181,13 @@ it("whoever turns the phone finds each line in its place on the way back up, als
   await vi.waitFor(() => expect(document.querySelectorAll(".notifications-day li")).toHaveLength(60));
   const column = find("#notifications-page");
   const { top } = column.getBoundingClientRect();
-  async function expectRest(change = () => {}) {
+  async function expectRest(change: () => unknown = () => {}) {
     const read = [...column.querySelectorAll("li")].find(
       (row) => row.getBoundingClientRect().bottom > top + 20,
     );
     const getPlace = () => Math.round(read?.getBoundingClientRect().top ?? 0);
     const place = getPlace();
-    change();
+    await change();
     for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
     expect(Math.abs(getPlace() - place)).toBeLessThan(3);
   }
@@ -201,6 +203,9 @@ it("whoever turns the phone finds each line in its place on the way back up, als
     column.scrollBy(0, -200);
     await expectRest();
   }
+  groups.unshift(createGroup(60));
+  await expectRest(() => loadNotifications(true));
+  expect(document.querySelectorAll(".notifications-day li")).toHaveLength(61);
 });
 
 it("the filters send only what was changed, and a failure brings the old choice back", async () => {

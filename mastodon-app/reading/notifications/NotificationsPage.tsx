@@ -11,7 +11,6 @@ import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { DeckHead } from "../timeline/DeckHead.tsx";
 import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
-import { useHeldPlace } from "../timeline/scrollAnchor.ts";
 import { scrollToTop } from "../timeline/scrollToTop.ts";
 import { RowsContext } from "../timeline/TimelineRow.tsx";
 import { Announcements } from "./Announcements.tsx";
@@ -34,7 +33,6 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   const isLoading = phase === "loading" || phase === "start";
   const reload = () => void page.reload();
   const [rows] = useState(() => ({ root: column, seen: new Map() }));
-  useHeldPlace(column);
   useTitle(t("Notifications"), "/notifications");
 
   const toTop = () => scrollToTop(column.current);

@@ -14,6 +14,7 @@ import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
 import { ItemNavigation } from "./lateParts.ts";
+import { scrollToTop } from "./scrollToTop.ts";
 import { keepWindow, readWindow } from "./storedWindow.ts";
 import { Timeline, type TimelineProps } from "./Timeline.tsx";
 import { Timeline2 } from "./Timeline2.tsx";
@@ -352,6 +353,36 @@ it("boosts that a filter warns of stand last, together; those that it hides take
   expect(find("h3").textContent).toContain("3");
   draws([createPost("3", { filtered: filtered("hide") })]);
   expect(document.querySelector("h3")).toBeNull();
+});
+
+it('whoever reads on after "New posts" stays at their post also in browsers that hold no place', async () => {
+  const posts = Array.from({ length: 40 }, (_, index) => createPost(`${index}`));
+  const showFrom = (first: number) => {
+    const refresh = `from ${first}`;
+    const fetchItems = listOnce(posts.slice(first));
+    draw(
+      <div style={{ height: "300px", display: "grid" }}>
+        <Timeline id="renewed" {...{ refresh, fetchItems }} />
+      </div>,
+    );
+    return expect.poll(() => document.querySelectorAll(".timeline-row").length).toBe(40 - first);
+  };
+  await showFrom(10);
+  const column = find("#renewed-page");
+  column.style.overflowAnchor = "none";
+  column.scrollTop = 400;
+  const { top } = column.getBoundingClientRect();
+  const read = [...column.querySelectorAll(".timeline-item")].find(
+    (item) => item.getBoundingClientRect().top > top,
+  );
+  const getPlace = () => Math.round(read?.getBoundingClientRect().top ?? 0);
+  const place = getPlace();
+  await showFrom(5);
+  expect(Math.abs(getPlace() - place)).toBeLessThan(2);
+  // Whoever waits at the top sees what is new.
+  scrollToTop(column);
+  await showFrom(0);
+  await expect.poll(() => column.scrollTop).toBe(0);
 });
 
 it.each([

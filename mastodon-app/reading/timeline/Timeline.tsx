@@ -152,7 +152,7 @@ export function Timeline(props: TimelineProps) {
     startTop,
   );
 
-  useHeldPlace(container);
+  useHeldPlace(container, entries);
 
   const hasButton = hasNew && !isLoading;
   function showNewest() {

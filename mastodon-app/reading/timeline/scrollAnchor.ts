@@ -1,5 +1,6 @@
 import type { RefObject } from "preact";
-import { useEffect, useRef } from "preact/hooks";
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
+import { isGoingToTop } from "./scrollToTop.ts";
 import type { ScrollAnchor } from "./storedWindow.ts";
 import { useScrollRest } from "./useScrollRest.ts";
 
@@ -41,8 +42,24 @@ export function restoreAnchor(container: HTMLElement, { itemId, offset }: Scroll
   if (element) restoreSeenPlace(container, { element, offset });
 }
 
-/** Keeps the reader at the same place when the column gets another width. Not all browsers do so when a phone is turned. */
-export function useHeldPlace(column: RefObject<HTMLElement>): void {
+/**
+ * Keeps the reader at the same place when the column gets another width, or other entries. Not all browsers do so when a
+ * phone is turned, and Safari never does.
+ */
+export function useHeldPlace(column: RefObject<HTMLElement>, entries?: readonly unknown[]): void {
+  const drawn = useRef(entries);
+  const before = useRef<SeenPlace>();
+  if (drawn.current !== entries) {
+    const element = column.current;
+    const isReading = element && element.scrollTop > 0 && !isGoingToTop(element);
+    before.current = isReading ? findSeenPlace(element) : undefined;
+    drawn.current = entries;
+  }
+  useLayoutEffect(() => {
+    if (column.current && before.current) restoreSeenPlace(column.current, before.current);
+    before.current = undefined;
+  }, [entries]);
+
   const seen = useRef<SeenPlace>();
   useScrollRest(column, (element) => {
     seen.current = element.scrollTop > 0 ? findSeenPlace(element) : undefined;
