@@ -194,6 +194,19 @@ describe("Back", () => {
     expect([layer.open, visible()]).toEqual([false, ["a9"]]);
   });
 
+  test("can be taken back, which shows what the address says", async () => {
+    await startAt("/page/a13?q=gull");
+    open(document.createElement("dialog"));
+    await isHeld();
+    await back();
+    window.history.replaceState(window.history.state, "", "?q=tern");
+    since();
+    const shown = nextShow();
+    window.history.forward();
+    await shown;
+    expect([window.location.search, since().at(0)]).toEqual(["?q=gull", "a13 left"]);
+  });
+
   test("passes over the entries of several layers at once when all of them are closed", async () => {
     await startAt("/page/before11");
     await startAt("/page/a11");

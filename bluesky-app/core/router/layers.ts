@@ -67,16 +67,18 @@ export class Layers {
     const left = this.#mark;
     this.#mark = readMark();
     this.#hasPressed = false;
-    if (!left || this.#mark?.pageEntry !== left.pageEntry || this.#mark.level === left.level) {
+    const topmost = this.#listLayers().at(-1);
+    const levelsUp = left && this.#mark?.pageEntry === left.pageEntry ? this.#mark.level - left.level : 0;
+    // For a layer that has stayed.
+    if (levelsUp > 0 && topmost) return true;
+    if (levelsUp >= 0) {
       this.#above = null;
       return false;
     }
-    if (this.#mark.level > left.level) return true;
     if (this.#above) {
       const { state, address } = this.#above;
       window.history.replaceState(markEntry(state, this.#mark), "", address);
     }
-    const topmost = this.#listLayers().at(-1);
     if (!topmost) {
       window.history.back();
       return true;
