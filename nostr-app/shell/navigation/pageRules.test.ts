@@ -195,6 +195,20 @@ test("however many notes were opened and closed, Back leaves after the same numb
   expect(often).toBe(once);
 });
 
+test("each press on Back shows something else, whatever was pressed before", () => {
+  const pressed = new Tab("/");
+  pressed.open("/nowhere");
+  expect(pressed.countBacksUntilLeft()).toBe(1);
+  const visited = new Tab("/");
+  visited.open("/page/a");
+  visited.tapHome();
+  expect(visited.countBacksUntilLeft()).toBe(1);
+  const begunElsewhere = new Tab("/page/a");
+  begunElsewhere.tapHome();
+  begunElsewhere.goBack();
+  expect([begunElsewhere.top, begunElsewhere.hasLeft]).toEqual(["/page/a", false]);
+});
+
 test("a page opened after Home has Home below it, not the page from before", () => {
   const tab = new Tab("/");
   tab.open("/page/a", "/page/b");
@@ -210,7 +224,6 @@ test("Back closes the dialog, then the page; a dialog on the first entry doesn't
   tab.openOverlay();
   tab.goBack();
   expect([tab.overlayCount, tab.top]).toEqual([0, "/page/b"]);
-  tab.goBack();
   tab.goBack();
   expect(tab.top).toBe("/page/a");
   tab.openOverlay();

@@ -169,6 +169,11 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
       if (stack.length > 0 && entry.position === view.closingTo && view.closingMore) {
         return pop(next, view.closingMore);
       }
+      const isBack = entry.position === view.entry.position - 1 && entry.position !== view.closingTo;
+      if (isBack && entry.index === view.entry.index && entry.url === view.entry.url) {
+        // The page is the same as before: nobody would see that this press has done anything.
+        return { view: next, commands: [{ type: "go", delta: -1 }] };
+      }
       if (stack.length > 0 || entry.index < 0) return stay(next);
       // A page that this version of the client no longer has.
       const empty = { ...entry, ...HOME };
