@@ -33,6 +33,13 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+test("whoever copies an account copies what is to be seen of it", () => {
+  const author = makeAccount("a", { displayName: "Ana" });
+  draw(profileFeedTemplate({ profiles: [author], pluginService: makePluginService() }));
+  window.getSelection()?.selectAllChildren(holder);
+  expect(window.getSelection()?.toString().trim()).toMatch(/^Ana\n/);
+});
+
 test.each(["Wilhelmine Friederike Sophie", "محمد عبد الرحمن بن عبد العزيز آل الشيخ"])(
   "where %s has no room the beginning stays",
   (displayName) => {
