@@ -8,6 +8,7 @@ import { shortenNumber } from "../../core/kit/numbers.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { states } from "../../core/state/states.ts";
+import { keepUnselected } from "../timeline/keepUnselected.ts";
 import type { ThreadEntry } from "./buildThread.ts";
 import { closePost } from "./closePost.ts";
 import { ThreadMenu, type ThreadMenuProps } from "./ThreadMenu.tsx";
@@ -70,7 +71,11 @@ export function ThreadHeader({ deck, entries, closeLink, isOld, ...menu }: Threa
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu has the same
-    <header class={`deck-head thread-head${isLoading ? " loading" : ""}`} onDblClick={onReload}>
+    <header
+      class={`deck-head thread-head${isLoading ? " loading" : ""}`}
+      onMouseDown={keepUnselected}
+      onDblClick={onReload}
+    >
       <div>
         {isAfterPost() && (
           <button type="button" class="icon-btn" onClick={() => history.back()}>

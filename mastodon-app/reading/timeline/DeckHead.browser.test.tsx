@@ -45,6 +45,13 @@ it("shows a title whole that is longer in some languages", async () => {
   expect([scrollWidth <= clientWidth, scrollHeight < clientHeight + 10]).toEqual([true, true]);
 });
 
+it("a double press on it loads anew, and selects no word", async () => {
+  const reload = vi.fn();
+  draw(<DeckHead title={<h1>Lanterns</h1>} onDoublePress={reload} />);
+  await userEvent.dblClick(page.getByRole("heading"));
+  expect([reload.mock.calls.length, String(getSelection())]).toEqual([1, ""]);
+});
+
 it("can be seen to load", () => {
   const isMarked = (isLoading: boolean) => {
     draw(<DeckHead isLoading={isLoading} />);

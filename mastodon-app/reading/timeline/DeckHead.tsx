@@ -3,6 +3,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
+import { keepUnselected } from "./keepUnselected.ts";
 import "./Timeline.css";
 
 export interface DeckHeadProps {
@@ -35,6 +36,7 @@ export const DeckHead = ({
   <header
     class={`deck-head${props.isLoading ? " loading" : ""}`}
     hidden={props.isHidden}
+    onMouseDown={keepUnselected}
     onClick={(event) => isBesideControls(event) && onPress?.()}
     onDblClick={(event) => isBesideControls(event) && onDoublePress?.()}
   >
