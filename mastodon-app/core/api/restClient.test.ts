@@ -136,14 +136,17 @@ it("reads a list from which a server has left entries out, and that it then numb
   expect(await masto.v1.timelines.home.list()).toEqual([post, { ...post, id: "3" }]);
 });
 
-it("takes a mere yes in place of a quoted post for no quote that could be shown", async () => {
-  stubServer(() => ({ id: "1", quote: true, reblog: { id: "2", quote: true } }));
-  expect(await masto.v1.statuses.$select("1").fetch()).toEqual({
-    id: "1",
-    quote: null,
-    reblog: { id: "2", quote: null },
-  });
-});
+it.each([true, "https://b.example/1", 7])(
+  "takes %s in place of a quoted post for none that could be shown",
+  async (quote) => {
+    stubServer(() => ({ id: "1", quote, reblog: { id: "2", quote } }));
+    expect(await masto.v1.statuses.$select("1").fetch()).toEqual({
+      id: "1",
+      quote: null,
+      reblog: { id: "2", quote: null },
+    });
+  },
+);
 
 it("takes a post for a list of people for a private one, and no warning for an empty one", async () => {
   stubServer(() => ({ id: "1", visibility: "list", spoiler_text: null }));

@@ -30,6 +30,13 @@ it.each([
   expect(isFiltered(results, "home")).toEqual(decision);
 });
 
+it.each(["7", "{}", "[null]", '[{"filter":{"context":7}}]'])(
+  "decides nothing by %s from a server",
+  (results) => {
+    expect(isFiltered(JSON.parse(results), "home")).toBe(false);
+  },
+);
+
 it("lets a filter run out while the page is open, and else gives the same decision", () => {
   vi.useFakeTimers({ now: 0 });
   const ask = () =>

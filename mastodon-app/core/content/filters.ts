@@ -19,11 +19,15 @@ export function isFiltered(
   place?: FilterPlace,
 ): FilterDecision {
   const now = Date.now();
+  // One damaged result must not take the whole list along.
+  const known: readonly FilterResult[] = Array.isArray(results) ? results : [];
   // Before the decision is looked up: a filter can run out while the page is open.
-  const valid = results?.filter(
-    ({ filter }) => filter?.context && (!filter.expiresAt || Date.parse(filter.expiresAt) > now),
+  const valid = known.filter(
+    (result) =>
+      Array.isArray(result?.filter?.context) &&
+      (!result.filter.expiresAt || Date.parse(result.filter.expiresAt) > now),
   );
-  return valid?.length && place ? decide(valid, place) : false;
+  return valid.length && place ? decide(valid, place) : false;
 }
 
 const decide = memoize((results: FilterResult[], place: FilterPlace): FilterDecision => {
