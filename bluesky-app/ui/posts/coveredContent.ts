@@ -54,7 +54,7 @@ export function moderationWarningTemplate({
     @click=${keepToggleClickInside}
     >${children}</moderation-warning
   >`;
-  return html`${keyed(`${label} ${source.name}`, warning)}`;
+  return html`${keyed(`${label} ${source.name} ${source.link}`, warning)}`;
 }
 
 function mutedParentLabel(post: PostView): string | null {

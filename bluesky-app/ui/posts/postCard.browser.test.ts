@@ -131,6 +131,8 @@ describe("the warning over a post", () => {
     expect(getWarning()).toBe("Content Hidden");
     expect(getText(".labeler-description")).toBe("Labeled by a moderation service.");
     expect(query(".labeler-description a")?.getAttribute("href")).toBe("/profile/did:plc:watch");
+    draw({ ...post, contentLabel: { ...hide, label: { ...hide.label, src: "did:plc:other" } } });
+    expect(query(".labeler-description a")?.getAttribute("href")).toBe("/profile/did:plc:other");
     draw({ ...post, contentLabel: { ...hide, label: { ...hide.label, src: post.author.did } } });
     expect(getText(".labeler-description")).toBe("Labeled by the author.");
     expect(query(".labeler-description a")).toBeNull();
