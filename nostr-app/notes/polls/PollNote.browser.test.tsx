@@ -28,22 +28,31 @@ test("all options of an ordinary poll come at once, so that nothing below them m
   expect(box.querySelectorAll(".poll-option")).toHaveLength(12);
 });
 
-test("a poll that ends while it is on the screen says so, and takes no more votes", async () => {
-  vi.spyOn(clientService, "fetchEvents").mockResolvedValue([]);
+test("a poll that ends while it is on the screen says how, with the last votes, and takes no more", async () => {
+  const ballots: NostrEvent[] = [];
+  vi.spyOn(clientService, "fetchEvents").mockImplementation(async (urls, _, options) => {
+    for (const ballot of ballots) options?.onevent?.(ballot);
+    for (const url of urls) options?.onanswer?.(url);
+    return [];
+  });
   onTestFinished(() => void vi.restoreAllMocks());
   const endsAt = Math.floor(Date.now() / 1000) + 3600;
   const tags = [
     ["option", "a", "Soup"],
     ["endsAt", `${endsAt}`],
+    ["relay", "wss://relay.example/"],
   ];
   const { wrapper } = createTestProviders();
-  const screen = await render(<PollNote event={createFakeEvent({ kind: 1068, tags })} />, { wrapper });
-  await expect.element(screen.getByRole("button", { name: "Soup" })).toBeVisible();
+  const poll = createFakeEvent({ id: "4".repeat(64), kind: 1068, tags });
+  const screen = await render(<PollNote event={poll} />, { wrapper });
+  await expect.element(screen.getByText("0 votes")).toBeVisible();
+  ballots.push(createFakeEvent({ kind: 1018, created_at: endsAt - 1, tags: [["response", "a"]] }));
   vi.spyOn(Date, "now").mockReturnValue((endsAt + 1) * 1000);
   // As each minute.
   document.dispatchEvent(new Event("visibilitychange"));
   await expect.element(screen.getByText("Poll has ended")).toBeVisible();
   await expect.element(screen.getByRole("button", { name: "Soup" })).toBeDisabled();
+  await expect.element(screen.getByText("1 votes")).toBeVisible();
 });
 
 test("silent relays are not taken for a poll without votes, and whoever asks again hears of them", async () => {

@@ -100,13 +100,16 @@ export function usePoll(event: NostrEvent, poll: PollMetadata, box: RefObject<El
   useEffect(() => listenMinutes(() => setNow(getNowSeconds())), []);
   const voteName = `vote ${pubkey} ${event.id}`;
   const isVoting = useIsRunning(voteName);
-  useAutomaticLoad(box, results === undefined, load);
 
   const hasEnded = (time: number) => poll.endsAt !== undefined && time > poll.endsAt;
   const getVotes = (known: PollResults | undefined) =>
     pubkey ? poll.options.map(({ id }) => id).filter((id) => known?.results[id]?.has(pubkey)) : [];
   const ownVotes = getVotes(results);
   const isOver = hasEnded(now);
+  // More may have voted before the end.
+  const isFromBefore =
+    isOver && results !== undefined && results.updatedAt > 0 && !hasEnded(results.updatedAt);
+  useAutomaticLoad(box, results === undefined || isFromBefore, load);
   const canVote = !isOver && ownVotes.length === 0;
 
   /** Some relays have the vote and never say so. */
