@@ -22,11 +22,16 @@ const FONTS = `<?xml version="1.0"?>
 </fontconfig>
 `;
 
-/** Only the browser gets the package's libraries: other programs of a machine go with the machine's own. */
+/**
+ * Only the browser gets the package's libraries: other programs of a machine go with the machine's own. FC_FONTATIONS it
+ * sets by itself, to the same: where the variable is new, that moves the environment while other threads read it, and one
+ * start in a hundred ended in a crash.
+ */
 const START = `#!/bin/sh
 here=$(dirname "$0")
 export FONTCONFIG_FILE="$here/fonts.conf"
 export LD_LIBRARY_PATH="$here/al2023/lib\${LD_LIBRARY_PATH:+:$LD_LIBRARY_PATH}"
+export FC_FONTATIONS=1
 exec "$here/chromium" "$@"
 `;
 
