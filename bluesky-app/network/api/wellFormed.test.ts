@@ -39,6 +39,7 @@ it.each<[string, object[], unknown[]]>([
   ["bookmarks", [{ item: post() }, { item: gone }], [{ item: {} }, {}]],
   ["blocks", [author], [{ did: "did:plc:bo", labels: 7 }, {}]],
   ["items", [{ uri: "at://i", subject: author }], [{ uri: "at://i" }]],
+  ["joinLinkPreviews", [{ code: "tea" }], [{}]],
   [
     "messages",
     [message(), message({ sender: undefined })],

@@ -75,6 +75,7 @@ const RULES: Record<string, Rule> = {
   // Of replies that the network sets aside; a thread itself is no list.
   thread: ({ uri }) => isText(uri),
   trends: ({ link }) => isText(link),
+  joinLinkPreviews: ({ code }) => isText(code),
   drafts: ({ id, draft }) => isText(id) && holds(draft, ({ posts }) => isListOf(posts, isDraftPost)),
 };
 
