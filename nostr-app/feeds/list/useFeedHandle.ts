@@ -3,6 +3,7 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { clientService } from "../../services/singletons.ts";
 import { isTopInView } from "../../ui/lists/useKeepShown.ts";
+import { READING_GESTURES } from "../../ui/navigation/holdPlace.ts";
 import type { FeedRequest } from "./feedTimeline.ts";
 
 /** What the controls around a feed do with its list. */
@@ -18,7 +19,6 @@ export interface FeedListHandle {
 const SCROLL_AFTER_MS = 20;
 /** So long a slow device may be on its way to the top. */
 const ON_THE_WAY_MS = 3000;
-const GESTURES = ["wheel", "touchmove", "pointerdown", "keydown"];
 const REFRESH_AFTER_MS = 500;
 const PULL_MS = 1000;
 
@@ -66,7 +66,7 @@ export function useFeedHandle(
           style?.removeProperty("overflow-anchor");
         };
         // Whoever reads on needs that again.
-        for (const gesture of GESTURES)
+        for (const gesture of READING_GESTURES)
           window.addEventListener(gesture, keepInView, { signal: reading.signal });
         later(keepInView, ON_THE_WAY_MS);
         anchor.current?.scrollIntoView({ behavior, block: "start" });

@@ -2,6 +2,8 @@
 const LOOK_AT_PX = [110, 200, 300];
 /** So long a press may be bringing the reader somewhere. The browser would stop on the way when the page is moved. */
 const ON_THE_WAY_MS = 2000;
+/** With one of them the reader takes over again. */
+export const READING_GESTURES = ["wheel", "touchmove", "pointerdown", "keydown"];
 
 /** The entry of a list that the reader sees first. */
 function findSeenEntry(content: Element): Element | undefined {
@@ -50,7 +52,12 @@ export function holdPlace(
   const notePress = () => {
     pressedAtMs = performance.now();
   };
+  const endWay = () => {
+    pressedAtMs = Number.NEGATIVE_INFINITY;
+  };
   window.addEventListener("click", notePress, { signal, capture: true, passive: true });
+  for (const gesture of READING_GESTURES)
+    window.addEventListener(gesture, endWay, { signal, capture: true, passive: true });
   scrollEvents.addEventListener("scroll", look, { signal, passive: true });
   signal.addEventListener("abort", () => observer.disconnect(), { once: true });
 }

@@ -212,6 +212,11 @@ layouts(
     handles.home?.scrollToTop("smooth");
     await show("home", 5000, 300);
     await expect.poll(getTop).toBe(0);
+    // Whoever reads on keeps their place from then on.
+    window.dispatchEvent(new WheelEvent("wheel"));
+    await scroll(700);
+    await show("home", 5000, 500);
+    await expect.poll(getTop).toBe(900);
     style.remove();
   },
 );
