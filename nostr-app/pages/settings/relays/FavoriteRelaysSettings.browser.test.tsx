@@ -22,25 +22,28 @@ const ACTIONS = {
   reorderRelaySets: save,
 };
 
-test("on a small phone relay sets can be told apart, also where the words beside them are long", async () => {
-  await page.viewport(360, 800);
-  onTestFinished(() => changeLanguage("en"));
-  await changeLanguage("ru");
-  const relayUrls = ["wss://a.example/", "wss://b.example/"];
-  const relaySets = ["News north", "News south"].map((name) => ({ id: name, name, relayUrls }));
-  const { wrapper } = createTestProviders();
-  await render(
-    <ScreenSizeProvider>
-      <FavoriteRelaysContext value={{ favoriteRelays: [], relaySets, ...ACTIONS }}>
-        <FavoriteRelaysSettings />
-      </FavoriteRelaysContext>
-    </ScreenSizeProvider>,
-    { wrapper },
-  );
-  for (const { name } of relaySets) {
-    const title = page.getByText(name);
-    await expect.element(title).toBeVisible();
-    const { scrollWidth, clientWidth, scrollHeight, clientHeight } = title.element();
-    expect([scrollWidth, scrollHeight]).toEqual([clientWidth, clientHeight]);
-  }
-});
+test.each([320, 360])(
+  "on a phone of %i px relay sets can be told apart, also where the words beside them are long",
+  async (width) => {
+    await page.viewport(width, 800);
+    onTestFinished(() => changeLanguage("en"));
+    await changeLanguage("ru");
+    const relayUrls = ["wss://a.example/", "wss://b.example/"];
+    const relaySets = ["News north", "News south"].map((name) => ({ id: name, name, relayUrls }));
+    const { wrapper } = createTestProviders();
+    await render(
+      <ScreenSizeProvider>
+        <FavoriteRelaysContext value={{ favoriteRelays: [], relaySets, ...ACTIONS }}>
+          <FavoriteRelaysSettings />
+        </FavoriteRelaysContext>
+      </ScreenSizeProvider>,
+      { wrapper },
+    );
+    for (const { name } of relaySets) {
+      const title = page.getByText(name);
+      await expect.element(title).toBeVisible();
+      const { scrollWidth, clientWidth, scrollHeight, clientHeight } = title.element();
+      expect([scrollWidth, scrollHeight]).toEqual([clientWidth, clientHeight]);
+    }
+  },
+);
