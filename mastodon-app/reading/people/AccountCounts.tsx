@@ -70,18 +70,22 @@ export function AccountCounts({ info, instance, to, familiar }: AccountCountsPro
         </span>
       </Count>
       <Count to={to} onClick={() => showAccountPeople("following", info, instance)}>
-        <RichText
-          text="{followingCount, plural, other {<0>{0}</0> Following}}"
-          values={{ followingCount, 0: following.short }}
-          components={[following.exact]}
-        />
+        <span>
+          <RichText
+            text="{followingCount, plural, other {<0>{0}</0> Following}}"
+            values={{ followingCount, 0: following.short }}
+            components={[following.exact]}
+          />
+        </span>
       </Count>
       <Count to={to}>
-        <RichText
-          text="{statusesCount, plural, one {<0>{0}</0> Post} other {<1>{1}</1> Posts}}"
-          values={{ statusesCount, 0: posts.short, 1: posts.short }}
-          components={[posts.exact, posts.exact]}
-        />
+        <span>
+          <RichText
+            text="{statusesCount, plural, one {<0>{0}</0> Post} other {<1>{1}</1> Posts}}"
+            values={{ statusesCount, 0: posts.short, 1: posts.short }}
+            components={[posts.exact, posts.exact]}
+          />
+        </span>
       </Count>
       {hasDate(createdAt) && (
         <span class="insignificant">

@@ -74,6 +74,14 @@ it("says what the pictures of an account show", () => {
   expect(find(".account-menu-button").ariaDescription).toBe("Ann laughs");
 });
 
+it("the numbers of a profile and their words stand on one line", () => {
+  stubServer(() => []);
+  draw(<AccountInfo account={createAnn("6")} instance={OWN} />);
+  const numbers = [...document.querySelectorAll(".account-counts b")];
+  expect(numbers).toHaveLength(3);
+  expect(new Set(numbers.map((number) => number.getBoundingClientRect().bottom)).size).toBe(1);
+});
+
 it("a press on a count that asks for another tab opens nothing in this one", async () => {
   stubServer(() => []);
   draw(<AccountInfo account={createAnn("6")} instance={OWN} />);
