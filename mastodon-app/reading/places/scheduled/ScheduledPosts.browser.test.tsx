@@ -6,6 +6,7 @@ import { clearPage, draw, find } from "../../../core/kit/testPage.tsx";
 import { states } from "../../../core/state/states.ts";
 import { createAccount } from "../../../core/storage/testStorage.ts";
 import { ScheduledPosts } from "./ScheduledPosts.tsx";
+import "../../../styles/tokens.css";
 
 afterEach(() => {
   clearPage();
