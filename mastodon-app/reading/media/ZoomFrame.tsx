@@ -4,6 +4,31 @@ import { type ReactZoomPanPinchRef, TransformComponent, TransformWrapper } from 
 
 /** Below it, a swipe turns the page instead of moving the picture. */
 const ZOOMED = 1.01;
+/** Two taps within this time are a double press for the kit. */
+const DOUBLE_TAP_MS = 200;
+/** A slow phone tells of them so late. */
+const LATEST_CLICK_MS = 1000;
+
+/**
+ * After taps browsers tell of a mouse, too. Its press would stop the picture while it still grows, and its double click could
+ * take back what two quick taps have done.
+ */
+function useTaps() {
+  const taps = useRef({ lastMs: 0, twoAtMs: 0 });
+  const keepFromKit = (event: MouseEvent) => {
+    if (Date.now() - taps.current.twoAtMs < LATEST_CLICK_MS) event.stopPropagation();
+  };
+  return {
+    wrapperProps: {
+      onTouchStartCapture() {
+        const nowMs = Date.now();
+        const wereTwo = nowMs - taps.current.lastMs < DOUBLE_TAP_MS;
+        taps.current = wereTwo ? { lastMs: 0, twoAtMs: nowMs } : { lastMs: nowMs, twoAtMs: 0 };
+      },
+    },
+    contentProps: { onMouseDown: keepFromKit, onDblClick: keepFromKit },
+  };
+}
 
 interface ZoomFrameProps {
   disabled?: boolean;
@@ -13,6 +38,7 @@ interface ZoomFrameProps {
 /** Two fingers or a double press enlarge what it holds; enlarged, it follows the finger. */
 export function ZoomFrame({ disabled = false, children }: ZoomFrameProps) {
   const isZoomed = useRef(false);
+  const taps = useTaps();
 
   function follow({ state, instance }: ReactZoomPanPinchRef) {
     const isNowZoomed = state.scale > ZOOMED;
@@ -44,6 +70,7 @@ export function ZoomFrame({ disabled = false, children }: ZoomFrameProps) {
         wrapperClass="media-zoom"
         wrapperStyle={{ touchAction: "pan-x", overflow: "visible" }}
         contentClass="media-zoom-content"
+        {...taps}
       >
         {children as never}
       </TransformComponent>
