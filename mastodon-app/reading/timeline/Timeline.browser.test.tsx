@@ -355,7 +355,10 @@ it("boosts that a filter warns of stand last, together; those that it hides take
   expect(document.querySelector("h3")).toBeNull();
 });
 
-it('whoever reads on after "New posts" stays at their post also in browsers that hold no place', async () => {
+it.each([
+  ["browsers that hold the place", ""],
+  ["others", "none"],
+])('whoever reads on after "New posts" stays at their post in %s', async (_which, overflowAnchor) => {
   const posts = Array.from({ length: 40 }, (_, index) => createPost(`${index}`));
   const showFrom = (first: number) => {
     const refresh = `from ${first}`;
@@ -369,7 +372,7 @@ it('whoever reads on after "New posts" stays at their post also in browsers that
   };
   await showFrom(10);
   const column = find("#renewed-page");
-  column.style.overflowAnchor = "none";
+  column.style.overflowAnchor = overflowAnchor;
   column.scrollTop = 400;
   const { top } = column.getBoundingClientRect();
   const read = [...column.querySelectorAll(".timeline-item")].find(
@@ -378,6 +381,7 @@ it('whoever reads on after "New posts" stays at their post also in browsers that
   const getPlace = () => Math.round(read?.getBoundingClientRect().top ?? 0);
   const place = getPlace();
   await showFrom(5);
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
   expect(Math.abs(getPlace() - place)).toBeLessThan(2);
   // Whoever waits at the top sees what is new.
   scrollToTop(column);
