@@ -105,15 +105,19 @@ export function markDeleted({ dataStore }: Pick<MutationDeps, "dataStore">, post
   dataStore.setPosts([notice]);
 }
 
-/** Changes every stored view of these accounts, and what answers say that don't know of it yet. */
+/**
+ * Changes every stored view of these accounts, and what answers say that don't know of it yet. `held` is what holds
+ * against those answers, where that is less.
+ */
 export function changeAccounts(
   deps: Pick<MutationDeps, "dataStore">,
   dids: readonly string[],
   change: AccountChange,
+  held = change,
 ): void {
   const { recentAccountChanges, $profiles, $detailedProfiles } = deps.dataStore;
   for (const did of dids) {
-    recentAccountChanges.add(did, change);
+    recentAccountChanges.add(did, held);
     changeEntry($profiles, did, change);
     changeEntry($detailedProfiles, did, change);
   }

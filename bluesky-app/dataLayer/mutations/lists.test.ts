@@ -136,13 +136,15 @@ describe("creating and editing a list", () => {
     });
   });
 
-  it("shows what another device has changed meanwhile", async () => {
+  it("shows what another device has changed meanwhile, and what it changes next", async () => {
     const value = { name: "Changed on the phone", description: "old" };
     const setup = setUpMutations({
       api: { putListRecord: async () => {}, getListRecord: async () => ({ value, cid: "read" }) },
     });
     await createListMutations(setup).updateList(list, { description: "new" });
     expect(setup.dataStore.$lists.get(listUri)).toMatchObject({ name: value.name, description: "new" });
+    const next = setup.dataStore.setList({ ...list, name: "Changed again" });
+    expect(next).toMatchObject({ name: "Changed again", description: "new" });
   });
 
   it("finds the links and people of a new description", async () => {

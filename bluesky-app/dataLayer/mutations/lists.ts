@@ -90,11 +90,11 @@ export function createListMutations(deps: MutationDeps) {
 
   /**
    * Stores what the server has confirmed. The creator's lists and the home tabs hold copies, which would go on showing
-   * the old name.
+   * the old name. `held` is what holds against answers that don't know of it, where that is less.
    */
-  function changeList(list: ListView, change: ListChange): void {
+  function changeList(list: ListView, change: ListChange, held = change): void {
     const { uri } = list;
-    dataStore.recentListChanges.add(uri, change);
+    dataStore.recentListChanges.add(uri, held);
     const changed = change(untrack(() => $lists.get(uri)) ?? list);
     $lists.set(uri, changed);
     const creatorDid = changed.creator?.did;
@@ -230,7 +230,6 @@ export function createListMutations(deps: MutationDeps) {
       const { name, description, avatarBlob, removeAvatar } = changes;
       const rkey = getRKey(list);
       const avatar = { image: avatarBlob ? await api.uploadBlob(avatarBlob) : null, remove: removeAvatar };
-      // Another device may have changed what stays as it was here.
       const saved = await writeForCertain(async () => {
         const { value, cid } = await api.getListRecord(rkey);
         const record = { ...value, ...definedMembers({ name, description }) };
@@ -244,13 +243,24 @@ export function createListMutations(deps: MutationDeps) {
         return record;
       });
 
-      const changed = definedMembers({
-        name: saved.name,
-        description: saved.description ?? "",
-        descriptionFacets: saved.descriptionFacets ?? [],
+      const descriptionFacets = saved.descriptionFacets ?? [];
+      const edited = definedMembers({
+        name,
+        description,
+        descriptionFacets: description === undefined ? undefined : descriptionFacets,
         avatar: changedImageUrl("avatar", list.creator?.did, avatar),
       });
-      changeList(list, (latest) => ({ ...latest, ...changed }));
+      // Another device may have changed what stays as it was here, and may change it again at any time.
+      const texts = definedMembers({
+        name: saved.name,
+        description: saved.description ?? "",
+        descriptionFacets,
+      });
+      changeList(
+        list,
+        (latest) => ({ ...latest, ...texts, ...edited }),
+        (latest) => ({ ...latest, ...edited }),
+      );
     },
 
     async deleteList(list: Pick<ListView, "uri"> & { creator?: { did?: string } }): Promise<void> {

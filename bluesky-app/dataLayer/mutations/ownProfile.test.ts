@@ -92,11 +92,16 @@ describe("editing the profile", () => {
     });
   });
 
-  it("shows the name that another device has given meanwhile", async () => {
+  it("shows the name that another device has given meanwhile, and the one that it gives next", async () => {
     const { operations, dataStore } = setUp({ displayName: "Changed on the phone" });
     await operations.updateProfile(me, { description: "new" });
     expect(dataStore.$currentUser.get()).toMatchObject({
       displayName: "Changed on the phone",
+      description: "new",
+    });
+    dataStore.setDetailedProfile(me.did, { ...me, displayName: "Changed again" });
+    expect(dataStore.$detailedProfiles.get(me.did)).toMatchObject({
+      displayName: "Changed again",
       description: "new",
     });
   });

@@ -101,17 +101,18 @@ export function createOwnProfileMutations(deps: MutationDeps) {
         await api.putProfileRecord(record, cid);
         return record;
       };
-      // Another device may have changed what stays as it was here.
       const saved = await queue.run(PROFILE_RECORD_KEY, () => writeForCertain(write));
       const { did } = profile;
-      const changed = definedMembers({
-        displayName: saved.displayName ?? "",
-        description: saved.description ?? "",
+      const edited = definedMembers({
+        displayName,
+        description,
         avatar: changedImageUrl("avatar", did, avatar),
         banner: changedImageUrl("banner", did, banner),
       });
-      const merge: AccountChange = (view) => ({ ...view, ...changed });
-      changeAccounts(deps, [did], merge);
+      // Another device may have changed what stays as it was here, and may change it again at any time.
+      const texts = { displayName: saved.displayName ?? "", description: saved.description ?? "" };
+      const merge: AccountChange = (view) => ({ ...view, ...texts, ...edited });
+      changeAccounts(deps, [did], merge, (view) => ({ ...view, ...edited }));
       changeCell($currentUser, (user) => (user.did === did ? merge(user) : user));
     },
 
