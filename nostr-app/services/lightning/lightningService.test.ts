@@ -11,6 +11,7 @@ import { createDeviceStore } from "../settings/deviceStore.ts";
 import { createTestDevice } from "../settings/testStorage.ts";
 import { createLightningService } from "./lightningService.ts";
 import { recordPayments } from "./recordPayments.ts";
+import { createSupporters } from "./supporters.ts";
 import { createUnpaidZaps, EarlierPaymentError } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
 
@@ -531,4 +532,28 @@ test("supporters are those whose zaps add up to enough", async () => {
   expect(await service.fetchRecentSupporters()).toEqual([
     { pubkey: ada.pubkey, amount: 1200, comment: "first", createdAt: 20 },
   ]);
+});
+
+test("an older answer of a slow relay doesn't take the place of the supporters after a donation", async () => {
+  const answers: ((receipts: NostrEvent[]) => void)[] = [];
+  const { fetchRecentSupporters, invalidateRecentSupportersCache } = createSupporters(
+    {
+      fetchRelayList: async () => RELAYS,
+      fetchEvents: (_urls, _filter, { onanswer } = {}) =>
+        new Promise((resolve) => {
+          answers.push((receipts) => {
+            onanswer?.(RELAYS.read[0] ?? "");
+            resolve(receipts);
+          });
+        }),
+    },
+    async () => true,
+  );
+  const before = fetchRecentSupporters();
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  invalidateRecentSupportersCache();
+  answers[0]?.([]);
+  await before;
+  void fetchRecentSupporters();
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
 });

@@ -42,10 +42,12 @@ export function createSupporters(
   validateZapReceipt: (receipt: NostrEvent) => Promise<boolean>,
 ) {
   let recentSupportersCache: RecentSupporter[] | null = null;
+  let newestRun = 0;
   return {
     /** Those of the last month who gave enough, the most generous first. */
     async fetchRecentSupporters(isForced = false): Promise<RecentSupporter[]> {
       if (recentSupportersCache && !isForced) return recentSupportersCache;
+      const run = ++newestRun;
       const { read } = await fetchRelayList(MAKER_AUTHOR_PUBKEY);
       let hasAnswer = false;
       const receipts = await fetchEvents(
@@ -63,12 +65,13 @@ export function createSupporters(
         ),
       );
       const supporters = addUp(checked.flat());
-      // Without an answer nobody knows that there are none.
-      if (hasAnswer) recentSupportersCache = supporters;
+      // Without an answer nobody knows that there are none, and what a slow relay says of earlier is out of date.
+      if (hasAnswer && run === newestRun) recentSupportersCache = supporters;
       return supporters;
     },
     invalidateRecentSupportersCache(): void {
       recentSupportersCache = null;
+      newestRun++;
     },
   };
 }

@@ -1,6 +1,7 @@
-import { useState } from "react";
+import { useState, useSyncExternalStore } from "react";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { lightningService } from "../../../services/singletons.ts";
+import { createStore } from "../../../services/util/store.ts";
 import { joinClasses } from "../../../ui/joinClasses.ts";
 import { DonationDialog } from "./DonationDialog.tsx";
 import { donationAmounts } from "./donationAmounts.ts";
@@ -11,17 +12,19 @@ import "./DonationPrompt.css";
 /** So long a receipt may take to reach the relays. */
 const REFRESH_AFTER_MS = 6000;
 
+/** Whoever has left this page and come back by then sees another prompt than the one that took the donation. */
+const supporterList = createStore({ refreshKey: 0 });
+
 /** Invites donations, and thanks those who have given. */
 export function DonationPrompt({ className }: { className?: string }) {
   const t = useMessages();
   const [dialog, setDialog] = useState({ isOpen: false, amount: 0 });
-  const [refreshKey, setRefreshKey] = useState(0);
+  const { refreshKey } = useSyncExternalStore(supporterList.listen, supporterList.get);
 
   function handleDonated() {
-    // Also for who has left the page by then: the next visit finds the new list.
     setTimeout(() => {
       lightningService.invalidateRecentSupportersCache();
-      setRefreshKey((key) => key + 1);
+      supporterList.set({ refreshKey: supporterList.get().refreshKey + 1 });
     }, REFRESH_AFTER_MS);
   }
   return (

@@ -18,12 +18,12 @@ import "./RecentSupporters.css";
 
 const TOP_SUPPORTER_COUNT = 10;
 
-/** Who has given lately. Another `refreshKey` asks the relays anew. */
+/** Who has given lately. Another `refreshKey` asks anew. */
 export function RecentSupporters({ refreshKey = 0 }: { refreshKey?: number }) {
   const t = useMessages();
   const { value, latest } = useLookup(
     refreshKey,
-    (key) => lightningService.fetchRecentSupporters(key > 0),
+    () => lightningService.fetchRecentSupporters(),
     (found) => found.length > 0,
   );
   // Those known before stay until the relays have answered.
