@@ -37,8 +37,8 @@ function vitest(project: string, { cores, workers, env, paths = [] }: VitestOpti
   };
 }
 
-/** Flows wait for their client and its servers more than they compute. */
-const FLOWS = { cores: 2, env: { FLOW_FRESH: "1" } };
+/** A browser, a client and its servers for each worker: two such parts keep eight cores busy, and more only slow each other. */
+const FLOWS = { cores: 4, env: { FLOW_FRESH: "1" } };
 
 const check = (name: string, ...command: string[]): Part => ({ name, command, cores: 1 });
 
@@ -57,7 +57,7 @@ export function listParts(chosen: readonly ClientDescription[]): Part[] {
   const folders = chosen.flatMap(({ name }) => [`${name}-app/`, `practice/${name}/`]);
   return [
     ...chosen.filter(hasPage).map((client) => vitest(getProjectName(client, "flow"), FLOWS)),
-    ...chosen.map((client) => vitest(getProjectName(client, "browser"), { cores: 2 })),
+    ...chosen.map((client) => vitest(getProjectName(client, "browser"), { cores: 3 })),
     vitest("plain", { cores: 3, workers: 3, ...(!isWhole && { paths: folders }) }),
     check("production build", "tsx", "tools/build.ts", ...chosen.map(({ name }) => name)),
     check("types", "tsc", "-p", "."),
