@@ -243,7 +243,8 @@ test("a login without a network says so, and the page stays", async () => {
   await getSamples(page).getByRole("button", { name: "Login" }).waitFor();
   await page.context().setOffline(true);
   await getSamples(page).getByRole("button", { name: "Login" }).click();
-  await page.getByRole("dialog").getByText("Try again later or check your connection").waitFor();
+  // In the window, or in a notice where the window's own code hadn't come by then.
+  await page.getByText("Try again later or check your connection").first().waitFor();
   await page.keyboard.press("Escape");
   await getSamples(page).getByRole("button", { name: "Login" }).waitFor();
 });
