@@ -165,7 +165,8 @@ export class ImageCropper extends Component {
     this.#scale *= growth;
     this.#offsetX *= growth;
     this.#offsetY *= growth;
-    this.#drag = null;
+    // The first report comes a moment after the picture, and no finger must lose it for that.
+    if (growth !== 1) this.#drag = null;
     this._syncSlider();
     this._draw();
   }

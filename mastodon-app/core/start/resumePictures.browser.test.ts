@@ -7,8 +7,10 @@ it("pictures that Safari has broken off as the page was left come after Back", a
   const [cutOff, whole] = [new Image(), new Image()];
   const loads: HTMLImageElement[] = [];
   for (const image of [cutOff, whole]) {
-    image.src = createPicture(8);
-    await image.decode();
+    await new Promise((resolve) => {
+      image.onload = resolve;
+      image.src = createPicture(8);
+    });
     image.onload = () => loads.push(image);
     document.body.append(image);
   }
