@@ -74,10 +74,12 @@ it("a page that nobody sees yet, drawn in advance for instance, marks nothing as
   const listSent = () => requests.filter(({ method }) => method === "POST").map(({ body }) => body);
   expect([getIDs(), states.notificationsShowNew, listSent()]).toEqual([["21"], true, []]);
 
+  // Another device has seen up to the next one meanwhile: the mark doesn't go back.
   visibility.mockReturnValue("visible");
   document.dispatchEvent(new Event("visibilitychange"));
+  await release("22");
+  await expect.poll(listSent).toEqual([{ notifications: { last_read_id: "22" } }]);
   expect(states.notificationsShowNew).toBe(false);
-  await expect.poll(listSent).toEqual([{ notifications: { last_read_id: "21" } }]);
 });
 
 it("whoever is blocked leaves the list at once, also when nobody else is in it", async () => {

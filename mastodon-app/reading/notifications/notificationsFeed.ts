@@ -109,7 +109,11 @@ export async function loadNotifications(isFirst: boolean, params?: NotificationP
   show(isNew, isNew ? list.state.entries : list.state.entries.slice(before));
   if (isNew) {
     const shown = newest;
-    whenVisible(() => shown === newest && markSeen(shown, askedAtMs));
+    whenVisible((isLate) => {
+      if (!isLate) markSeen(shown, askedAtMs);
+      // Newer ones may have been seen elsewhere meanwhile, and the mark must not go back.
+      else if (shown === newest) void loadNotifications(true, params);
+    });
   }
   states.notificationsLastFetchTime = Date.now();
   return true;
