@@ -1,3 +1,4 @@
+import { supportsNativeQuote } from "../../core/api/features.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import { applyDraft, type ComposeFields } from "../form/fields.ts";
@@ -11,7 +12,7 @@ const summarize = (fields: ComposeFields) => ({
   media: fields.mediaAttachments.map(({ id, description }) => [id, description?.trim() ?? ""]),
   choices: getChoices(fields.poll),
   isMultiple: fields.poll?.multiple,
-  quoteApprovalPolicy: fields.quoteApprovalPolicy,
+  quoteApprovalPolicy: supportsNativeQuote() && fields.quoteApprovalPolicy,
 });
 
 /** Whether an edit of the post to these fields would change nothing. */

@@ -50,6 +50,7 @@ class SmallServer {
   /** What it says to a key that it knows; the post itself unless it says something else. */
   answerToKnownKey: number | undefined;
   knowsKeys = true;
+  refusesSameEdits = false;
   readonly #known = new Map<string, StoredPost>();
   #count = 0;
 
@@ -76,7 +77,9 @@ class SmallServer {
       const showWaiting = (post: StoredPost) => ({ ...show(post), params: { ...post, text: post.status } });
       return this.canSchedule ? waiting.map(showWaiting) : null;
     }
-    if (part === "source") return { text: this.posts.find((post) => post.id === id)?.status };
+    const asked = this.posts.find((post) => post.id === id);
+    if (part === "source") return { text: asked?.status };
+    if (path === "statuses" && method === "GET") return asked ? show(asked) : null;
     if (path === "media") {
       const isNew = method === "POST";
       const mediaId = isNew ? `m${++this.#count}` : id;
@@ -89,6 +92,8 @@ class SmallServer {
       return {};
     }
     if (method === "PUT") {
+      if (this.refusesSameEdits && asked?.status === (body as StoredPost).status)
+        return Response.json({ error: "No change" }, { status: 422 });
       this.posts = this.posts.map((post) => (post.id === id ? { ...post, ...(body as StoredPost) } : post));
       return this.posts.find((post) => post.id === id) ?? null;
     }
@@ -279,6 +284,23 @@ test.each([
   const created_at = new Date().toISOString();
   server.posts = [{ id: "old", status: "This", visibility: "public", created_at, ...other }];
   expect(await submitTwice(createForm("This"))).toBe(1);
+});
+
+test.each([
+  ["public", "public"],
+  ["private", "nobody"],
+])("a %s post corrected after a failed try is out also where no edit may change nothing", async (...row) => {
+  const [visibility, quoteApprovalPolicy] = row;
+  vi.stubGlobal("alert", () => {});
+  kind.software = "gotosocial";
+  server.refusesSameEdits = true;
+  const form = new ComposeForm({ draftStatus: { status: "Low tdie", visibility, quoteApprovalPolicy } });
+  server.onRequest = lose;
+  await submit(form);
+  server.onRequest = () => {};
+  form.change({ status: "Low tide" });
+  expect(await submit(form)).toMatchObject({ type: "post" });
+  expect(server.posts).toMatchObject([{ status: "Low tide" }]);
 });
 
 test("a server without keys that is still at work when the line breaks holds one post", async () => {

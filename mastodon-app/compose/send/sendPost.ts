@@ -9,7 +9,9 @@ import { isSameValue } from "../../core/util/isSameValue.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import type { OpenTry, Status } from "../form/fields.ts";
+import { readPost } from "../form/startForm.ts";
 import { findArrived, isSameMinute } from "./findArrived.ts";
+import { isSamePost } from "./isEditIn.ts";
 import { getLastSent } from "./lastSent.ts";
 import { createTry, getEditParams } from "./postParams.ts";
 import { type UploadDeps, uploadMedia } from "./uploadMedia.ts";
@@ -85,7 +87,7 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
     if (others.length === 0 || !deps.isWanted()) return sent;
 
     if (!isScheduled(sent) && canEditPosts() && !needsNewPost(sent, current, others)) {
-      return deps.masto.v1.statuses.$select(sent.id).update(asParams(getEditParams(form.state)));
+      return updatePost(form, sent.id, deps);
     }
     await removePost(sent, deps);
   }
@@ -181,8 +183,7 @@ async function findFirstPost(form: ComposeForm, deps: SendDeps, error: unknown):
 }
 
 /** The kit's types allow no empty list of media beside a text, which every server takes. */
-export const asParams = (params: OpenTry["params"]) =>
-  params as unknown as mastodon.rest.v1.CreateStatusParams;
+const asParams = (params: OpenTry["params"]) => params as unknown as mastodon.rest.v1.CreateStatusParams;
 
 const createHeader = (key: string) => ({ requestInit: { headers: { "Idempotency-Key": key } } });
 
@@ -228,6 +229,22 @@ function needsNewPost(post: Status, current: OpenTry, others: readonly OpenTry[]
     (differs("inReplyToId") && (post.inReplyToId ?? undefined) !== wanted.inReplyToId) ||
     (differs("quotedStatusId") && quoted !== wanted.quotedStatusId)
   );
+}
+
+/** Brings what stands in the form to a post that is out. */
+export async function updatePost(form: ComposeForm, id: string, { masto }: Pick<SendDeps, "masto">) {
+  const requests = masto.v1.statuses.$select(id);
+  try {
+    return await requests.update(asParams(getEditParams(form.state)));
+  } catch (error) {
+    // Some servers refuse an edit that changes nothing, such as one that they already have.
+    if (!(error instanceof MastoHttpError) || error.statusCode !== 422) throw error;
+    const [post, source] = await Promise.all([requests.fetch(), requests.source.fetch()]).catch(() => {
+      throw error;
+    });
+    if (!isSamePost(form.state, readPost(post, source))) throw error;
+    return post;
+  }
 }
 
 function removePost(post: Sent, { masto }: SendDeps): Promise<void> {

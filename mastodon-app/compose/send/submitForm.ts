@@ -1,4 +1,4 @@
-import { MastoHttpError, type mastodon } from "masto";
+import type { mastodon } from "masto";
 import { takesMediaWithPolls } from "../../core/api/features.ts";
 import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
 import { getReason } from "../../core/api/getReason.ts";
@@ -15,17 +15,16 @@ import { getSizeWarning } from "../media/limitWarnings.ts";
 import { getMediaKind, getMediaLimits } from "../media/mediaTypes.ts";
 import { describeFailure, tellBothVersions } from "./describeFailure.ts";
 import { findArrived, getChoices } from "./findArrived.ts";
-import { isEditIn, isSamePost } from "./isEditIn.ts";
+import { isEditIn } from "./isEditIn.ts";
 import { noteSent } from "./lastSent.ts";
-import { getEditParams } from "./postParams.ts";
 import {
   AbandonedError,
-  asParams,
   getScheduledTime,
   NoSchedulingError,
   type Sent,
   sendPost,
   TimePassedError,
+  updatePost,
 } from "./sendPost.ts";
 import { UploadError, uploadMedia } from "./uploadMedia.ts";
 
@@ -138,14 +137,6 @@ class DeclinedError extends Error {
 
 const readTime = (date: string | null | undefined) => Date.parse(date ?? "") || 0;
 
-type PostRequests = ReturnType<mastodon.rest.Client["v1"]["statuses"]["$select"]>;
-
-/** The post, if it is as the form has it. */
-async function findSame({ state }: ComposeForm, requests: PostRequests): Promise<Status | undefined> {
-  const post = await requests.fetch();
-  return isSamePost(state, readPost(post, await requests.source.fetch())) ? post : undefined;
-}
-
 async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen }: SubmitDeps) {
   await uploadMedia(form, { masto, isWanted: isOpen });
   if (!isOpen()) throw new AbandonedError("The composer has closed");
@@ -164,13 +155,7 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
     if (!isWanted) throw new DeclinedError("The votes shall stay");
   }
   form.noteSending();
-  const post = await requests.update(asParams(getEditParams(form.state))).catch(async (error: unknown) => {
-    // Some servers refuse an edit that changes nothing, such as one that they already have.
-    const isRefused = error instanceof MastoHttpError && error.statusCode === 422;
-    const kept = isRefused && (await findSame(form, requests).catch(() => undefined));
-    if (!kept) throw error;
-    return kept;
-  });
+  const post = await updatePost(form, id, { masto });
   saveStatus(post, instance, { skipThreading: true });
   return post;
 }
