@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { supportsNativeQuote } from "../../core/api/features.ts";
+import { supportsFeature, supportsNativeQuote } from "../../core/api/features.ts";
 import { nullIfMissing } from "../../core/api/isMissing.ts";
 import { htmlToText } from "../../core/content/htmlToText.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
@@ -100,7 +100,8 @@ async function findPublished(
       const known = {
         ...post,
         quotedId: getQuotedId(post),
-        choices: post.poll ? getChoices(post.poll) : undefined,
+        // Other software may have left out the poll.
+        choices: post.poll || supportsFeature("@gotosocial") ? getChoices(post.poll) : undefined,
       };
       const alike = post.reblog ? [] : tries.filter((params) => isLike(params, known));
       if (alike.length === 0) continue;

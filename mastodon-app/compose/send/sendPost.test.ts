@@ -6,7 +6,7 @@ import { setCurrentAccountID } from "../../core/storage/accounts.ts";
 import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import { ComposeForm } from "../form/ComposeForm.ts";
-import type { ComposeAttachment } from "../form/fields.ts";
+import { type ComposeAttachment, NEW_POLL } from "../form/fields.ts";
 import { appendFiles } from "../media/prepareMediaFiles.ts";
 import { findArrived } from "./findArrived.ts";
 import { sendPost } from "./sendPost.ts";
@@ -277,13 +277,16 @@ test("the same words said a minute before don't pass for those that never arrive
 });
 
 test.each([
-  ["quote of another post", { quoted_status_id: "7" }],
-  ["poll with other choices", { poll: { options: ["Tea", "Coffee"] } }],
-])("a %s doesn't pass for the one that never arrived", async (_name, other) => {
+  ["quote of another post", { quoted_status_id: "7" }, null],
+  ["poll with other choices", { poll: { options: ["Tea", "Coffee"] } }, null],
+  ["post without its poll", {}, { ...NEW_POLL, options: ["Tea", "Coffee"] }],
+])("a %s doesn't pass for the one that never arrived", async (_name, other, poll) => {
   kind.software = "gotosocial";
   const created_at = new Date().toISOString();
   server.posts = [{ id: "old", status: "This", visibility: "public", created_at, ...other }];
-  expect(await submitTwice(createForm("This"))).toBe(1);
+  const form = createForm("This");
+  form.change({ poll });
+  expect(await submitTwice(form)).toBe(1);
 });
 
 test.each([
