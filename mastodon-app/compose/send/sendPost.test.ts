@@ -630,6 +630,25 @@ test("why an edit was refused is said also when the line breaks right after", as
   expect(alert).toHaveBeenCalledExactlyOnceWith("Too many words");
 });
 
+test("why a poll can't have another duration is said, though the rest of the post is as it should be", async () => {
+  const alert = vi.fn();
+  vi.stubGlobal("alert", alert);
+  const options = [{ title: "Tea" }, { title: "Coffee" }];
+  const poll = { id: "9", options, multiple: false, expires_at: "2100-01-01T00:00:00Z" };
+  stubServer(({ method, url }) => {
+    if (method === "PUT") return Response.json({ error: "Not so long" }, { status: 422 });
+    const isSource = url.pathname.endsWith("/source");
+    return isSource ? { text: "Tea?", spoiler_text: "" } : { ...createStatus("1"), poll, edited_at: null };
+  });
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const editStatus = await masto.v1.statuses.$select("1").fetch();
+  const form = new ComposeForm({ editStatus });
+  form.fillIn(editStatus, { text: "Tea?", spoilerText: "" });
+  form.change({ poll: form.state.poll && { ...form.state.poll, expiresIn: "604800", expiresAt: null } });
+  expect(await submit(form)).toBeUndefined();
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Not so long");
+});
+
 test("a description that was corrected after a failed try reaches the server", async () => {
   const picture: ComposeAttachment = {
     uid: "a",

@@ -242,7 +242,8 @@ export async function updatePost(form: ComposeForm, id: string, { masto }: Pick<
     const [post, source] = await Promise.all([requests.fetch(), requests.source.fetch()]).catch(() => {
       throw error;
     });
-    if (!isSamePost(form.state, readPost(post, source))) throw error;
+    const hasNewEnd = form.request.editStatus && post.poll?.expiresAt && !form.state.poll?.expiresAt;
+    if (hasNewEnd || !isSamePost(form.state, readPost(post, source))) throw error;
     return post;
   }
 }
