@@ -10,11 +10,11 @@ export interface LazyCode<Code> {
 
 /**
  * A module that the first posts don't need: it comes when it is first asked for, and right after them unless it waits for
- * that.
+ * that. The user is told when it can't be had, unless it may be missing.
  */
 export function lazyCode<Code>(
   fetchCode: () => Promise<Code>,
-  { waitsToBeAsked = false } = {},
+  { waitsToBeAsked = false, mayBeMissing = false } = {},
 ): LazyCode<Code> {
   let loading: Promise<Code> | undefined;
   const lazy: { code?: Code; load(): Promise<Code> } = {
@@ -27,7 +27,7 @@ export function lazyCode<Code>(
         },
         (error: unknown) => {
           loading = undefined;
-          noteCode(lazy, true);
+          noteCode(lazy, !mayBeMissing);
           throw error;
         },
       );

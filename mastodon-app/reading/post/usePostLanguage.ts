@@ -9,7 +9,7 @@ const DETECTION_DELAY_MS = 1000;
 const LONGEST_AUTOMATIC = 140;
 
 /** Knows how languages are related, which no post has to be drawn for. */
-const languages = lazyCode(() => import("./language.ts"));
+const languages = lazyCode(() => import("./language.ts"), { mayBeMissing: true });
 
 export interface PostLanguage {
   language?: string | null;
