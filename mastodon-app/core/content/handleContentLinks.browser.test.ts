@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { states } from "../state/states.ts";
+import { listenUncovered } from "../util/uncoverPage.ts";
 import { enhanceContent } from "./enhanceContent.ts";
 import { type ContentLinkOptions, handleContentLinks } from "./handleContentLinks.ts";
 import { isSameURL } from "./isSameURL.ts";
@@ -101,9 +102,12 @@ it.each([
   ],
   ["a collection", link("My people", "https://a.example/collections/7"), "#/a.example/c/7"],
   ["a known post", link("this one", "https://b.example/@alice/9"), "#/b.example/s/9"],
-])("%s opens inside the client", (_what, html, hash) => {
+])("%s opens inside the client, and the sheet with the link goes", (_what, html, hash) => {
+  const leave = vi.fn();
+  onTestFinished(listenUncovered(leave));
   expect(press(html)).toBe(false);
   expect(location.hash).toBe(hash);
+  expect(leave).toHaveBeenCalledOnce();
 });
 
 it("a post opens over the page it was found on, but its own address leads out", () => {

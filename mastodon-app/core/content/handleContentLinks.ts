@@ -1,6 +1,7 @@
 import { states } from "../state/states.ts";
 import { getDomain, parseURL } from "../util/domain.ts";
 import { opensElsewhere } from "../util/opensElsewhere.ts";
+import { uncoverPage } from "../util/uncoverPage.ts";
 import { isLargerThanShown } from "./customEmoji.ts";
 import { hashtagRoute } from "./hashtagRoute.ts";
 import { htmlToText } from "./htmlToText.ts";
@@ -126,6 +127,7 @@ function answerPress(target: Element, content: Element, options: ContentLinkOpti
     const route = findRoute(link, options);
     if (route) {
       location.hash = `#${route}`;
+      uncoverPage();
       return true;
     }
   }

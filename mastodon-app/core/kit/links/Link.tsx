@@ -2,9 +2,9 @@ import type { AnchorHTMLAttributes } from "preact";
 import { forwardRef } from "preact/compat";
 import { states } from "../../state/states.ts";
 import { opensElsewhere } from "../../util/opensElsewhere.ts";
+import { uncoverPage } from "../../util/uncoverPage.ts";
 import { isCurrentRoute } from "./isCurrentRoute.ts";
 import { useLocation } from "./router.tsx";
-import { uncoverPage } from "./uncoverPage.ts";
 
 export interface LinkProps extends Omit<AnchorHTMLAttributes<HTMLAnchorElement>, "href" | "onClick"> {
   /** A route of the client, such as "/notifications" */

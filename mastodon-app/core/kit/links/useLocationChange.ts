@@ -1,7 +1,7 @@
 import { useContext, useEffect, useRef } from "preact/hooks";
+import { listenUncovered } from "../../util/uncoverPage.ts";
 import { TypedTextContext } from "../sheets/typedText.ts";
 import { useLocation } from "./router.tsx";
-import { listenUncovered } from "./uncoverPage.ts";
 
 /**
  * Calls back whenever another page than the first one is shown, or another search, and when somebody asks for the shown page

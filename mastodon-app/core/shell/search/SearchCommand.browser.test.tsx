@@ -1,10 +1,10 @@
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { listenUncovered } from "../../kit/links/uncoverPage.ts";
 import { clearPage, draw, find } from "../../kit/testPage.tsx";
 import { states } from "../../state/states.ts";
 import { createAccount } from "../../storage/testStorage.ts";
+import { listenUncovered } from "../../util/uncoverPage.ts";
 import { SearchCommand } from "./SearchCommand.tsx";
 
 const onClose = vi.fn();

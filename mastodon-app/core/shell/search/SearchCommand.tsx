@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
 import { useSnapshot } from "valtio";
 import { useLocation } from "../../kit/links/router.tsx";
-import { uncoverPage } from "../../kit/links/uncoverPage.ts";
 import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
 import { CloseRequests } from "../../kit/sheets/useCloseWatcher.ts";
 import { states } from "../../state/states.ts";
 import { isComposingKey } from "../../util/isComposingKey.ts";
+import { uncoverPage } from "../../util/uncoverPage.ts";
 import { SearchForm, type SearchFormHandle } from "./SearchForm.tsx";
 import "./SearchCommand.css";
 
