@@ -31,6 +31,7 @@ import { getCredentialApplication } from "../storage/credentialApplications.ts";
 import { forgetCopiesOf } from "../storage/tabCopy.ts";
 import "./AccountsSheet.css";
 import { toUnicode } from "../util/domain.ts";
+import { opensElsewhere } from "../util/opensElsewhere.ts";
 import { openInNewTab, switchTo } from "./switchAccount.ts";
 
 const isSame = (a: AccountRecord, b: AccountRecord) =>
@@ -288,7 +289,7 @@ export function AccountsSheet({ onClose }: { onClose?: () => void }) {
         ))}
       </ul>
       <p>
-        <Link to="/login" class="btn" onClick={onClose}>
+        <Link to="/login" class="btn" onClick={(event) => opensElsewhere(event) || onClose?.()}>
           <Icon icon="plus" /> {t("Add an existing account")}
         </Link>
       </p>

@@ -12,6 +12,7 @@ import {
   type PushPair,
   unsubscribePush,
 } from "../notifications/push.ts";
+import { opensElsewhere } from "../util/opensElsewhere.ts";
 
 /** As the server calls them, with the name of the check box. */
 const ALERTS: [type: string, name: string, label: Message][] = [
@@ -211,7 +212,7 @@ export function PushNotificationsSection({ onClose }: { onClose?: () => void }) 
                   key="0"
                   to={`/login?instance=${encodeURIComponent(clientApi().instance)}`}
                   class="text-link"
-                  onClick={onClose}
+                  onClick={(event) => opensElsewhere(event) || onClose?.()}
                 />,
                 <b key="1" />,
               ]}

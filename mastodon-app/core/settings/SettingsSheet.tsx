@@ -15,6 +15,7 @@ import { useLoggedIn } from "../start/loggedIn.ts";
 import { getScreen } from "../start/screens.ts";
 import { type Settings, states } from "../state/states.ts";
 import { store } from "../storage/store.ts";
+import { opensElsewhere } from "../util/opensElsewhere.ts";
 import { AccountLink, MakerLine, ServiceName, SiteLink, SiteLinks } from "./Credits.tsx";
 import "./InstallButton.ts";
 import { PostingSection } from "./PostingSection.tsx";
@@ -210,7 +211,7 @@ function Experiments({ isLoggedIn, onClose }: { isLoggedIn: boolean; onClose?: (
             {t("Unsent drafts")}
           </button>
         )}
-        <Link to="/yip" class="btn" onClick={onClose}>
+        <Link to="/yip" class="btn" onClick={(event) => opensElsewhere(event) || onClose?.()}>
           {t("Year in Posts")}
         </Link>
         <button-install>

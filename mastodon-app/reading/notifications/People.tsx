@@ -5,6 +5,7 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { states } from "../../core/state/states.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import { statusRoute } from "../post/statusRoute.ts";
 import type { DisplayGroup, TypedAccount } from "./groupNotifications.ts";
 import type { NotificationFacts } from "./notificationFacts.ts";
@@ -28,6 +29,7 @@ function Face({ account, size, isMixed, instance }: FaceProps) {
       href={safeHref(url)}
       rel="noopener"
       onClick={(event) => {
+        if (opensElsewhere(event)) return;
         event.preventDefault();
         states.showAccount = { account, instance };
       }}

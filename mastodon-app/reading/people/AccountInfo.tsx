@@ -248,14 +248,7 @@ function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChan
                 components={[<b key="name" dir="auto" />]}
               />
             </p>
-            <AccountBlock
-              account={info.moved}
-              instance={instance}
-              onClick={() => {
-                // Its id is the one that this server has for it.
-                if (info.moved) states.showAccount = { account: info.moved, instance };
-              }}
-            />
+            <AccountBlock account={info.moved} instance={instance} />
           </div>
         )}
         <AccountTags info={info} />

@@ -3,6 +3,7 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { useTruncated } from "../../core/kit/view/useTruncated.ts";
+import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
 import type { FilteredStatusProps } from "./FilteredStatus.tsx";
 import { StatusView } from "./StatusView.tsx";
 import { statusRoute } from "./statusRoute.ts";
@@ -30,7 +31,7 @@ export function FilteredStatusPeek({ status, titles, instance, onClose }: Filter
           class="status-link"
           to={statusRoute((status.reblog ?? status).id, instance)}
           data-read-more={t("Read more →")}
-          onClick={onClose}
+          onClick={(event) => opensElsewhere(event) || onClose()}
         >
           <StatusView status={status} instance={instance} size="s" readOnly />
         </Link>

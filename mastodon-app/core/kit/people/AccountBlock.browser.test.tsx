@@ -66,6 +66,22 @@ it("draws the others of a list when one of them is damaged", async () => {
   report.mockRestore();
 });
 
+it.each([
+  ["is left to the browser", undefined, false],
+  ["belongs to the button that the row is part of", () => {}, true],
+])("a press with Ctrl %s", (_what, onClick, expected) => {
+  draw(<AccountBlock account={PEOPLE.ilse} instance="lantern.example" onClick={onClick} />);
+  let isAnswered: boolean | undefined;
+  const note = (event: Event) => {
+    isAnswered = event.defaultPrevented;
+    event.preventDefault();
+  };
+  document.body.addEventListener("click", note, { once: true });
+  const press = new MouseEvent("click", { bubbles: true, cancelable: true, ctrlKey: true });
+  find(".account-block b").dispatchEvent(press);
+  expect(isAnswered).toBe(expected);
+});
+
 it("asks for a long list of people in few requests", async () => {
   const ids = Array.from({ length: 50 }, (_, index) => `row-${index}`);
   const answers = await Promise.all(ids.map((id) => getFamiliarFollowers(id)));

@@ -4,6 +4,7 @@ import { useErrorBoundary } from "preact/hooks";
 import { safeHref } from "../../content/safeHref.ts";
 import { t } from "../../i18n/t.ts";
 import { states } from "../../state/states.ts";
+import { opensElsewhere } from "../../util/opensElsewhere.ts";
 import { uncoverPage } from "../../util/uncoverPage.ts";
 import { niceDateTime } from "../dates/niceDateTime.ts";
 import { Icon } from "../icons/Icon.tsx";
@@ -111,7 +112,8 @@ function KnownAccount({
   const { user, domain } = readHandle(acct, accountInstance);
 
   function handleClick(event: MouseEvent) {
-    if (external) return;
+    // Where it is part of a button, the button is what is pressed.
+    if (external || (!onClick && opensElsewhere(event))) return;
     event.preventDefault();
     if (onClick) onClick(event);
     else if (internal) {
