@@ -67,8 +67,11 @@ it("takes a text along, gives the keyboard back with Escape, and goes with the p
   await expect.poll(isOpen).toBe(false);
 });
 
-it("looks for somebody's posts also on the tab for accounts", async () => {
-  location.hash = "#/search?q=ann&type=accounts";
+it.each([
+  ["the tab for accounts", "#/search?q=ann&type=accounts"],
+  ["the search page of another server", "#/b.example/search?q=ann"],
+])("looks for somebody's posts also on %s", async (_where, hash) => {
+  location.hash = hash;
   draw(<SearchCommand onClose={onClose} />);
   await act(async () => {
     states.showSearchCommand = { query: "from:ann " };

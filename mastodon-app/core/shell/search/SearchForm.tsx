@@ -37,11 +37,14 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
   const [params] = useSearchParams();
   const { pathname } = useLocation();
   const searchPage = SEARCH_PAGE.exec(pathname);
-  const searchPath = searchPage ? pathname : "/search";
-  const { instance } = clientApi({ instance: searchPage?.[1] });
   const [text, setText] = useState((searchPage && params.get("q")) ?? "");
+  const isPostsOf = POSTS_OF.test(text);
+  // People are named as on the user's own server, and others show visitors no posts.
+  const server = isPostsOf ? undefined : searchPage?.[1];
+  const searchPath = server ? pathname : "/search";
+  const { instance } = clientApi({ instance: server });
   const shownType = searchPage && params.get("type");
-  const type = POSTS_OF.test(text) && shownType !== "statuses" ? null : shownType;
+  const type = isPostsOf && shownType !== "statuses" ? null : shownType;
   const [isOpen, setOpen] = useState(false);
   const [marked, setMarked] = useState(0);
   const [recent, setRecent] = useState<SearchEntry[]>([]);
@@ -89,7 +92,7 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
 
   /** The field's own control has emptied it. */
   function handleSearch({ currentTarget }: { currentTarget: HTMLInputElement }) {
-    if (!currentTarget.value && searchPage) navigate(searchPath);
+    if (!currentTarget.value && searchPage) navigate(pathname);
   }
 
   function follow({ entry, queryType, to }: ListedSuggestion) {
