@@ -228,19 +228,21 @@ describe("shortcuts", () => {
     expect(last.element().contains(document.elementFromPoint(x + 5, y + 5))).toBe(true);
   });
 
-  it("lead to the top of the profile when it is open already", async () => {
+  it.each([
+    ["with", "?replies=1"],
+    ["without", ""],
+  ])("lead to the top of the profile when it is open already %s answers", async (_how, search) => {
     await change({ shortcuts: [{ type: "profile" }] });
     states.settings.shortcutsViewMode = "tab-menu-bar";
     onTestFinished(() => {
       states.settings.shortcutsViewMode = null;
     });
-    location.hash = "/a.example/a/1?replies=1";
+    location.hash = `/a.example/a/1${search}`;
     const profile = find("main");
     profile.id = "account-statuses-page";
     profile.style.cssText = "height: 100px; overflow: auto";
     profile.innerHTML = '<p style="height: 1000px">Posts</p>';
     profile.scrollTop = 500;
-    await expect.poll(() => document.querySelector(".tab-bar .is-active")).not.toBeNull();
     await page.getByRole("link", { name: "Profile" }).click();
     await expect.poll(() => profile.scrollTop).toBe(0);
   });

@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { t } from "../../i18n/t.ts";
 import { Link } from "../../kit/links/Link.tsx";
+import { useLocation } from "../../kit/links/router.tsx";
 import { AnchoredMenu } from "../../kit/menus/AnchoredMenu.tsx";
 import { useLongPress } from "../../kit/useLongPress.ts";
 import { getLists } from "../../state/lists.ts";
@@ -23,6 +24,7 @@ function returnToTop(id: string): void {
 
 function Tab({ item }: { item: ShortcutItem }) {
   const { id, path, title, subtitle } = item;
+  const { pathname } = useLocation();
   const ref = useRef<HTMLAnchorElement>(null);
   const [lists, setLists] = useState<mastodon.v1.List[]>([]);
   const [isMenuOpen, setMenuOpen] = useState(false);
@@ -43,9 +45,11 @@ function Tab({ item }: { item: ShortcutItem }) {
   }
 
   function handleClick(event: MouseEvent) {
-    if (opensElsewhere(event) || !ref.current?.classList.contains("is-active")) return;
-    event.preventDefault();
-    returnToTop(id);
+    if (opensElsewhere(event)) return;
+    const isActive = ref.current?.classList.contains("is-active");
+    if (isActive) event.preventDefault();
+    // The same page with other posts would stay where it is.
+    if (isActive || path.startsWith(`${pathname}?`)) returnToTop(id);
   }
 
   const longPress = useLongPress(openMore);
