@@ -284,6 +284,19 @@ it("an open draft stays this tab's own when Safari has taken its lock while the 
   await expect.poll(getHeldDraftLocks).toEqual([]);
 });
 
+it("what is written on a page that the browser keeps for Back is free for the next page until then", async () => {
+  const form = new ComposeForm({});
+  const keeper = new DraftKeeper(form);
+  const lock = getDraftLockName(getDraftKey(form.uid));
+  await expect.poll(getHeldDraftLocks).toContain(lock);
+  dispatchEvent(new Event("pagehide"));
+  await expect.poll(getHeldDraftLocks).toEqual([]);
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  await expect.poll(getHeldDraftLocks).toContain(lock);
+  await keeper.remove();
+  await expect.poll(getHeldDraftLocks).toEqual([]);
+});
+
 it("a file is kept as soon as it is attached, for a page that ends a moment later", async () => {
   const timers = vi.spyOn(window, "setInterval").mockReturnValue(0 as never);
   let form: ComposeForm | undefined;

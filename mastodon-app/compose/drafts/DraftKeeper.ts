@@ -12,6 +12,7 @@ import { unsentTexts } from "../../core/storage/unsentTexts.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import { isTakenAway } from "../../core/util/isTakenAway.ts";
+import { waitUntilBack } from "../../core/util/leftPage.ts";
 import { wait } from "../../core/util/wait.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 import { type ComposeAttachment, readAttachments } from "../form/fields.ts";
@@ -78,18 +79,24 @@ export class DraftKeeper {
     this.#hold();
   }
 
+  /** For as long as the user is on the page: the next one may go on with the text. */
   #hold(): void {
+    const { signal } = this.#end;
     const held = () =>
       new Promise<void>((resolve) => {
         this.#release = resolve;
+        addEventListener("pagehide", () => resolve(), { signal, once: true });
       });
+    const holdAgain = async (error?: unknown) => {
+      this.#release = undefined;
+      if (error && !(await isTakenAway(error))) return;
+      await waitUntilBack();
+      if (!signal.aborted) this.#hold();
+    };
     // Plain http has no locks; the page then goes on without.
     void navigator.locks
-      ?.request(getDraftLockName(this.#key), { signal: this.#end.signal }, held)
-      .catch(async (error: unknown) => {
-        this.#release = undefined;
-        if ((await isTakenAway(error)) && !this.#end.signal.aborted) this.#hold();
-      });
+      ?.request(getDraftLockName(this.#key), { signal }, held)
+      .then(() => holdAgain(), holdAgain);
   }
 
   /** Writes the copy when something has changed that would be missed. */
