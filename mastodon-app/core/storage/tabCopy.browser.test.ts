@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { createKeyValueStorage } from "./keyValueStorage.ts";
-import { copyText, forgetCopiesOf, keepTabName, nameEntry, takeUpTab } from "./tabCopy.ts";
+import { forgetCopiesOf, keepTabName, nameEntry, takeUpTab } from "./tabCopy.ts";
 import { createAccount } from "./testStorage.ts";
 import { unsentTexts } from "./unsentTexts.ts";
 
@@ -76,6 +75,17 @@ it("brings back what is unsent and whose tab it is, on whichever page, in its ow
   expect(unsentTexts.get(NOTE)).toBeNull();
 });
 
+it("brings back the newest words when the browser gives the tab an older session storage", () => {
+  unsentTexts.set(NOTE, "Half a thought");
+  const older = { ...sessionStorage };
+  unsentTexts.set(NOTE, "A thought");
+  unsentTexts.set(EDIT, "An edit");
+  sessionStorage.clear();
+  Object.assign(sessionStorage, older);
+  takeUpTab();
+  expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual(["A thought", "An edit"]);
+});
+
 it("forgets what is weeks old", () => {
   unsentTexts.set(NOTE, "Half a thought");
   const { state } = history;
@@ -127,12 +137,14 @@ it("gives a window that a page has opened a name of its own", () => {
 });
 
 it("goes on as before where the device has no room", () => {
-  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
-    throw new DOMException("Full", "QuotaExceededError");
+  unsentTexts.set(NOTE, "Half");
+  const { setItem } = Storage.prototype;
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, ...item) {
+    if (this === localStorage) throw new DOMException("Full", "QuotaExceededError");
+    setItem.apply(this, item);
   });
-  const texts = new Map<string, string>();
-  const roomy = { setItem: (key: string, text: string) => void texts.set(key, text) };
-  createKeyValueStorage(() => roomy as Storage, copyText).set(NOTE, "Half a thought");
+  unsentTexts.set(NOTE, "Half a thought");
   full.mockRestore();
-  expect(texts.get(NOTE)).toBe("Half a thought");
+  takeUpTab();
+  expect(unsentTexts.get(NOTE)).toBe("Half a thought");
 });

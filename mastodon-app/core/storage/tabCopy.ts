@@ -27,7 +27,11 @@ function copyTextsOf(writer: string): void {
   const copy = ` ${JSON.stringify(texts)}`;
   if (texts.length === 0 || !isSignedIn(writer)) localStorage.removeItem(copyKey);
   // The moment of its writing alone is no change.
-  else if (!localStorage.getItem(copyKey)?.endsWith(copy)) localStorage.setItem(copyKey, Date.now() + copy);
+  else if (!localStorage.getItem(copyKey)?.endsWith(copy)) {
+    // Where there is no room for the new one, the old one would come back.
+    localStorage.removeItem(copyKey);
+    localStorage.setItem(copyKey, Date.now() + copy);
+  }
 }
 
 /** For whatever has changed an unsent text. */
@@ -60,13 +64,14 @@ export function takeUpTab(): void {
   document.addEventListener("prerenderingchange", takeUpTab, { once: true });
   const entry: unknown = history.state?.[NAME];
   // A window that the client opens begins with a copy of that page's storage, its name included.
-  if (session.get(NAME) && (entry || !window.opener)) return;
-  const [name, account, instance] = typeof entry === "string" ? entry.split(" ") : [];
+  const known = entry || !window.opener ? session.get(NAME) : null;
+  const [name, account, instance] = known ? [known] : typeof entry === "string" ? entry.split(" ") : [];
   session.set(NAME, name || createName());
   if (account && instance) {
     session.set("currentAccount", account);
     session.set("currentAccountInstance", instance);
   }
+  // For a known tab, too: once it has been on other sites, Chromium can give it a session storage of some time before.
   for (const key of listCopies("")) attempt(() => takeBack(key, name));
 }
 
