@@ -124,3 +124,13 @@ it("on the first page of a visit Back closes what lies over it also where the br
   await back();
   await expectShown("/start");
 });
+
+it("what lies over something else takes a step back of its own, on any page", async () => {
+  if (known) Object.defineProperty(window, "CloseWatcher", known);
+  open(["composer", "emoji"]);
+  await isHeld(2);
+  for (const rest of ["/a composer", "/a", "/start"]) {
+    await back();
+    await expectShown(rest);
+  }
+});

@@ -54,7 +54,8 @@ function keepWatching(): void {
     holdEntry();
     return;
   }
-  if (asked.size > 0 && leavesWithBack()) holdEntry();
+  // Of two steps back without a press in between the second can't be held.
+  if (asked.size > 1 || (asked.size > 0 && leavesWithBack())) holdEntry();
   const { navigation } = globalThis;
   if (asked.size > 0) navigation?.addEventListener("navigate", holdBack);
   else navigation?.removeEventListener("navigate", holdBack);
