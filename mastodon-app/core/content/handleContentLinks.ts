@@ -89,12 +89,14 @@ function findRoute(link: ReadLink, options: ContentLinkOptions): string | undefi
   return undefined;
 }
 
+/** Who writes more before a host than anybody reads is asked about. */
+const READ_LENGTH = 2000;
 const HOST = /[\p{L}\p{M}\p{N}_-]+(?:\.[\p{L}\p{M}\p{N}_-]+)+/u;
 
 /** Whether the first host that can be read in a link is the one that it leads to. */
 function namesHost({ address, element }: ReadLink): boolean {
   const domain = getDomain(address);
-  const [named] = HOST.exec(htmlToText(element.innerHTML)) ?? [];
+  const [named] = HOST.exec(htmlToText(element.innerHTML).slice(0, READ_LENGTH)) ?? [];
   return !domain || getDomain(`https://${named}`) === domain;
 }
 

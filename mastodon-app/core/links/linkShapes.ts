@@ -15,8 +15,8 @@ const POST_PATHS = [
   /^\/v\/[a-z\d]+$/i,
 ];
 
-/** A post in another copy of this client. */
-const OWN_ROUTE = /#\/[^/]+\.[^/]+\/s\/.+/i;
+/** A post in another copy of this client. Looks for the dot first and once: a link can be as long as a book. */
+const OWN_ROUTE = /#\/(?=[^/]+\.[^/])[^/]+\/s\/./i;
 
 /** Whether an address looks like that of a post. */
 export function isMastodonLinkMaybe(address: string): boolean {
@@ -41,11 +41,11 @@ export function extractStatusID(path: string): string | null {
 
 /** Turns a link into another web client into the address of the post itself. */
 export function toPostAddress(link: string): string {
-  const [, ownRoute] = link.match(/\/#\/([^/]+\.[^/]+\/s\/.+)$/i) ?? [];
+  const [, ownRoute] = link.match(/\/#\/((?=[^/]+\.[^/])[^/]+\/s\/.+)$/i) ?? [];
   if (ownRoute) return `https://${ownRoute.replace("/s/", "/@fakeUsername/")}`;
   return link
-    .replace(/\/\/elk\.[^/]+\/(?=[^/]+\.[^/]+\/)/i, "//")
-    .replace(/\/\/trunks\.[^/]+\/status\/(?=[^/]+\.[^/]+\/)/i, "//");
+    .replace(/\/\/elk\.[^/]+\/(?=[^/]+\.[^/])(?=[^/]+\/)/i, "//")
+    .replace(/\/\/trunks\.[^/]+\/status\/(?=[^/]+\.[^/])(?=[^/]+\/)/i, "//");
 }
 
 export function isForeignLink(address: string): boolean {

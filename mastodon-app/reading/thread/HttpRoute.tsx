@@ -18,7 +18,7 @@ import { parsePostURL, postURLToRoute } from "./postAddress.ts";
 const readAddress = () => window.location.hash.replace(/^#\//, "");
 
 /** A page in a copy of this client */
-const CLIENT_ROUTE = /\/#(\/[^/]+\.[^/]+\/[acst]\/.+)$/;
+const CLIENT_ROUTE = /\/#(\/(?=[^/]+\.[^/])[^/]+\/[acst]\/.+)$/;
 
 /** How long the server of a post is asked alone */
 const LEAD_MS = 3000;
