@@ -35,7 +35,11 @@ export const PostContent = memo(({ post, instance, previewMode }: PostContentPro
       for (const link of nodes.querySelectorAll("a.u-url[target='_blank']")) {
         if (!/^http/i.test(link.textContent?.trim() ?? "")) link.removeAttribute("target");
       }
-      ref.current?.replaceChildren(nodes);
+      const element = ref.current;
+      // With "auto" in force Chromium would look through all earlier paragraphs for each that comes.
+      element?.removeAttribute("dir");
+      element?.replaceChildren(nodes);
+      element?.setAttribute("dir", "auto");
       mark.current();
     }
     const nodes = enhancePost(content ?? "", emojis);

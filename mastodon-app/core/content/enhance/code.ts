@@ -27,16 +27,16 @@ function findNextParagraph(paragraph: Element): Element | undefined {
   return next instanceof HTMLParagraphElement ? next : undefined;
 }
 
-/** The paragraphs of a block that is opened in one and closed in a later one. */
-function gatherBlock(opening: Element): Element[] | undefined {
+/** The paragraphs of a block that is opened in one and closed in a later one; all that follow where none closes it. */
+function gatherBlock(opening: Element): { gathered: Element[]; isClosed: boolean } {
   const gathered = [opening];
   let next = findNextParagraph(opening);
   while (next) {
     gathered.push(next);
-    if (getText(next).endsWith(FENCE)) return gathered;
+    if (getText(next).endsWith(FENCE)) return { gathered, isClosed: true };
     next = findNextParagraph(next);
   }
-  return undefined;
+  return { gathered, isClosed: false };
 }
 
 /** Makes code blocks of what stands between fences, in one paragraph or across several. */
@@ -45,11 +45,16 @@ export function formatCodeBlocks(root: DocumentFragment): void {
     if (!isWholeBlock(getText(paragraph))) continue;
     paragraph.replaceWith(createBlock(root.ownerDocument, takeContent(paragraph).trim()).block);
   }
+  // Nobody waits for a post that opens ten thousand blocks and closes none.
+  const unclosed = new Set<Element>();
   for (const paragraph of root.querySelectorAll("p")) {
     // The closing fence of an earlier block has gone with it.
-    if (!paragraph.parentNode || !getText(paragraph).startsWith(FENCE)) continue;
-    const gathered = gatherBlock(paragraph);
-    if (!gathered) continue;
+    if (!paragraph.parentNode || unclosed.has(paragraph) || !getText(paragraph).startsWith(FENCE)) continue;
+    const { gathered, isClosed } = gatherBlock(paragraph);
+    if (!isClosed) {
+      for (const one of gathered) unclosed.add(one);
+      continue;
+    }
     const { block, code } = createBlock(root.ownerDocument, gathered.map(takeContent).join("\n\n"));
     code.tabIndex = 0;
     paragraph.replaceWith(block);

@@ -1,7 +1,17 @@
 import type { RefObject } from "preact";
 import { lazyPart } from "../lazyPart.tsx";
 
-const FORMULA = /\\\[[\s\S]*?\\\]|\\\([\s\S]*?\\\)/;
+const SIGNS = [
+  ["\\[", "\\]"],
+  ["\\(", "\\)"],
+] as const;
+
+/** Without a pattern: that would look for the end behind each sign anew, and a post can have thousands. */
+const hasFormula = (content: string) =>
+  SIGNS.some(([opening, end]) => {
+    const start = content.indexOf(opening);
+    return start >= 0 && content.includes(end, start + opening.length);
+  });
 
 export interface MathBlockProps {
   /** The post as HTML */
@@ -16,4 +26,4 @@ const MathSwitch = lazyPart(async () => (await import("./MathSwitch.tsx")).MathS
 
 /** Offers to draw the formulas of a post, if it has any. */
 export const MathBlock = (props: MathBlockProps) =>
-  FORMULA.test(props.content) ? <MathSwitch {...props} /> : null;
+  hasFormula(props.content) ? <MathSwitch {...props} /> : null;
