@@ -90,17 +90,20 @@ export function buildThread(hero: StoredStatus, context: ThreadContext): BuiltTh
   const descendants = [...context.descendants].sort(byTime);
   const known = new Set(descendants.map(({ id }) => id));
   const nested = new Map<string, StoredStatus[]>();
-  const top: StoredStatus[] = [];
+  const topById = new Map<string, StoredStatus>();
 
   for (const post of descendants) {
     const { inReplyToId, inReplyToAccountId, account } = post;
-    const parent = top.find(({ id }) => id === inReplyToId);
+    const parent = topById.get(inReplyToId ?? "");
     const goesOn = !inReplyToAccountId && account.id === author && parent?.account.id === author;
-    if (inReplyToAccountId === account.id || inReplyToId === hero.id || goesOn) top.push(post);
+    if (inReplyToAccountId === account.id || inReplyToId === hero.id || goesOn) topById.set(post.id, post);
     else if (inReplyToId && known.has(inReplyToId)) {
-      nested.set(inReplyToId, [...(nested.get(inReplyToId) ?? []), post]);
+      const others = nested.get(inReplyToId);
+      if (others) others.push(post);
+      else nested.set(inReplyToId, [post]);
     }
   }
+  const top = [...topById.values()];
 
   const nest = (id: string, level: number): NestedReply[] | undefined =>
     nested.get(id)?.map((post) => ({

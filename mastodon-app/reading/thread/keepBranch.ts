@@ -18,15 +18,23 @@ export function keepBranch(hero: StoredStatus, context: ThreadContext): ThreadCo
   }
   if (top.inReplyToId) return context;
 
+  const sources = new Map<StoredStatus, string | null | undefined>();
+
   /** What the first known post answers on the way up, without going past the opened one or those above it */
   function findSource(post: StoredStatus): string | null | undefined {
+    const passed: StoredStatus[] = [];
     let first = post;
-    for (let steps = 0; steps < all.size; steps++) {
+    // Whoever has been on a way before knows its end; so posts that answer each other in a circle have one, too.
+    while (!sources.has(first)) {
+      passed.push(first);
+      sources.set(first, first.inReplyToId);
       const parent = all.get(first.inReplyToId ?? "");
       if (!parent || parent.id === hero.id || above.has(parent)) break;
       first = parent;
     }
-    return first.inReplyToId;
+    const source = sources.get(first);
+    for (const one of passed) sources.set(one, source);
+    return source;
   }
   const aboveIds = new Set([...above].map(({ id }) => id));
   return {
