@@ -83,6 +83,22 @@ it("shows linked posts as quotes, each in its own place, one lookup a second", a
   expect(requests).toHaveLength(4);
 });
 
+it("gives up on posts that lead to one another without end", async () => {
+  const link = (place: number) => links(`https://b.example/@bob/post/no-${place}`);
+  const requests = stubServer(({ url }) => {
+    const [, place] = url.searchParams.get("q")?.split("no-") ?? [];
+    return place ? found(`endless-${place}`, link(Number(place) + 1)) : [];
+  });
+  const countSearches = () => requests.filter(({ url }) => url.searchParams.has("q")).length;
+  unfurlStatusLinks(createStatus("9", { content: link(0) }), HOME);
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(countSearches()).toBe(20);
+  });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(countSearches()).toBe(20);
+});
+
 it("shows nothing for a link that an edit has taken out before it was found", async () => {
   const wrong = "https://b.example/@bob/post/wrong";
   serveSearches({ [wrong]: found("4") });

@@ -3,17 +3,31 @@ import { type StoredStatus, states, type UnfurledLink } from "../state/states.ts
 import { statusKey } from "../state/statuses.ts";
 import { parseInert } from "../util/parseInert.ts";
 import { isMastodonLinkMaybe, parseCollectionLink } from "./linkShapes.ts";
+import { getKnownPostLink } from "./unfurlMastodonLink.ts";
 import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } from "./unfurlQueue.ts";
+
+/**
+ * What one post is worth, with all that its links lead to: a server can make up posts without end, each with a link to
+ * the next, and the user's own server answers only so often.
+ */
+const MAX_LOOKUPS = 20;
+
+/** What is left for the posts that were found behind links, by their key. All behind one post share the same. */
+const allowances = new Map<string, { left: number }>();
 
 /** Looks for other posts behind the links of a post, and shows those as its quotes. */
 export function unfurlStatusLinks(post: StoredStatus, instance?: string): void {
   const key = statusKey(post.id, instance);
   if (!key || !/<a/i.test(post.content ?? "")) return;
   const { instance: server } = clientApi();
+  const allowance = allowances.get(key) ?? { left: MAX_LOOKUPS };
   for (const [position, link] of findPostLinks(post).entries()) {
+    if (getKnownPostLink(server, link) === undefined && allowance.left-- <= 0) continue;
     if (parseCollectionLink(link)) void unfurlCollectionLinkQueued(server, link);
     else {
       void unfurlMastodonLinkQueued(server, link).then((result) => {
+        const found = statusKey(result?.id, result?.instance);
+        if (found && found !== key && !allowances.has(found)) allowances.set(found, allowance);
         // An edit may have taken the link out meanwhile.
         const { content } = states.statuses[key] ?? post;
         if (result && result.id !== post.id && content === post.content) addQuote(key, position, result);
