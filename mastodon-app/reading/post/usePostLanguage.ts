@@ -66,7 +66,7 @@ export function usePostLanguage(post: StoredStatus, mayBeAutomatic: boolean): Po
     contentTranslationAutoInline &&
     mayBeAutomatic &&
     isPlain &&
-    visibility !== "direct";
+    (visibility === "public" || visibility === "unlisted");
   const length = isForeign && mayTranslate ? getVisibleTextLength(content) : 0;
   return {
     language: own,
