@@ -126,6 +126,13 @@ it("takes the post from its own server when the user's is slow or finds only who
   expect(states.statuses["b.example/109"]?.id).toBe("109");
 });
 
+it("believes no server what it tells of another one's people", async () => {
+  const account = { id: "1", acct: `ann@${HOME}` };
+  serveSearches({ "/api/v1/statuses/301": { id: "301", content: "I resign", account } });
+  const lookup = unfurlMastodonLinkQueued(HOME, "https://evil.example/@mal/301");
+  expect(await passTime(6000, [lookup])).toEqual([undefined]);
+});
+
 it("says of a post by somebody whom the user has blocked or muted what servers say of its quotes", async () => {
   const [blocked, muted] = ["https://b.example/@bob/201", "https://c.example/@cat/202"];
   serveSearches({

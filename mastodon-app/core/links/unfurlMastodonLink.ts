@@ -77,7 +77,9 @@ async function findPost(instance: string, url: URL, address: string): Promise<Fo
 
 async function fetchPost(instance: string, id: string): Promise<FoundPost> {
   const post = await clientApi({ instance }).masto.v1.statuses.$select(id).fetch();
-  if (!post?.id) throw new Error("No results");
+  const [, domain = instance] = post?.account?.acct?.split("@") ?? [];
+  // A stranger's server could put words into the mouth of anybody but its own people.
+  if (!post?.id || domain !== instance) throw new Error("No results");
   return { post, instance };
 }
 
