@@ -6,6 +6,8 @@ import { isPrimaryOnly } from "./routes.tsx";
 
 const KEY = "pwaLastPath";
 const LONGEST_AGE_MS = 3_600_000;
+/** Whoever meets a frozen page ends the app before that. */
+const PROOF_MS = 5000;
 
 const isStandalone =
   matchMedia("(display-mode: standalone)").matches ||
@@ -15,6 +17,7 @@ const isStandalone =
 export function useLastPath(isReady: boolean): void {
   const { pathname, search } = useLocation();
   const isFollowing = useRef(false);
+  const restored = useRef<string>();
 
   useEffect(() => {
     if (!isReady || !isStandalone || pathname !== "/") return;
@@ -24,13 +27,20 @@ export function useLastPath(isReady: boolean): void {
     if (!last || typeof last.path !== "string") return;
     if (Date.now() - Number(last.lastAccessed) >= LONGEST_AGE_MS) return;
     const { path } = last;
+    restored.current = path;
     const timer = setTimeout(() => navigate(path), 300);
     return () => clearTimeout(timer);
   }, [isReady]);
 
   useEffect(() => {
     if (!isFollowing.current) return;
-    if (isPrimaryOnly(pathname)) store.local.del(KEY);
-    else store.local.setJSON(KEY, { path: pathname + search, lastAccessed: Date.now() });
+    const path = pathname + search;
+    const note = () => {
+      if (isPrimaryOnly(pathname)) store.local.del(KEY);
+      else store.local.setJSON(KEY, { path, lastAccessed: Date.now() });
+    };
+    // One that has frozen the app again isn't opened at the next start.
+    const timer = setTimeout(note, path === restored.current ? PROOF_MS : 0);
+    return () => clearTimeout(timer);
   }, [pathname, search]);
 }
