@@ -14,6 +14,7 @@ import { beginSignIn, RegistrationRefusedError } from "./beginSignIn.ts";
 import { chooseServer } from "./chooseServer.ts";
 import { loadKnownServers } from "./knownServers.ts";
 import { LangSelector } from "./LangSelector.tsx";
+import { takeBeginning } from "./verifier.ts";
 import "./Login.css";
 
 const SERVER_DIRECTORY = "https://joinmastodon.org/servers";
@@ -80,6 +81,8 @@ export function Login() {
       if (popup) {
         stopWatching.current = watchAuthPopup(popup, returnWithCode, () => {
           setState("error");
+          // Given up, unless the pop-up goes on by itself: that has a copy of its own.
+          takeBeginning();
           stopWatching.current = watchOtherSignIns(followSignIn);
         });
       } else location.href = address;

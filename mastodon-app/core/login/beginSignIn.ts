@@ -18,7 +18,7 @@ import {
   registerApplication,
   supportsPKCE,
 } from "./oauth.ts";
-import { deleteVerifier, keepVerifier } from "./verifier.ts";
+import { deleteVerifier, keepVerifier, noteBeginning } from "./verifier.ts";
 
 const LOOKUP_TIMEOUT_MS = 15_000;
 
@@ -85,6 +85,7 @@ export async function beginSignIn(server: string): Promise<string> {
     client_id: application.client_id,
     forceLogin: hasAccountInInstance(domain),
   };
+  noteBeginning();
   if (!isProvable || !isSecureContext) return getAuthorizationURL(request);
   const [address, verifier] = await getPKCEAuthorizationURL(request);
   keepVerifier(verifier);

@@ -3,6 +3,7 @@ import { openSession } from "../start/openSession.ts";
 import { createAccount } from "../storage/testStorage.ts";
 import { returnToOpener, watchAuthPopup, watchOtherSignIns } from "./authPopup.ts";
 import { beginSignIn } from "./beginSignIn.ts";
+import { noteBeginning } from "./verifier.ts";
 
 const SERVER = "a.example";
 
@@ -66,6 +67,7 @@ test("whoever the server doesn't let in yet is told why", async () => {
   const reason = "Your login is currently pending approval";
   const alert = vi.spyOn(window, "alert").mockReturnValue();
   localStorage.instanceURL = SERVER;
+  noteBeginning();
   stubAnswers({
     "/oauth/token": () => Response.json({ access_token: "token" }),
     "/api/v1/accounts/verify_credentials": () => Response.json({ error: reason }, { status: 403 }),
@@ -73,6 +75,26 @@ test("whoever the server doesn't let in yet is told why", async () => {
   history.replaceState(null, "", "?code=1");
   expect(await openSession()).toEqual({ isLoggedIn: false });
   expect(alert.mock.calls).toEqual([[reason]]);
+});
+
+test("a code that this browser hasn't asked for, or no longer waits for, signs nobody in", async () => {
+  vi.spyOn(window, "alert").mockReturnValue();
+  const ask = vi.fn(() => Response.json({ error: "invalid_grant" }, { status: 400 }));
+  stubAnswers({ "/oauth/token": ask });
+  localStorage.instanceURL = SERVER;
+  const open = async () => {
+    history.replaceState(null, "", "?code=1");
+    await openSession();
+    return ask.mock.calls.length;
+  };
+  expect(await open()).toBe(0);
+  noteBeginning();
+  expect(await open()).toBe(1);
+  expect(await open()).toBe(1);
+  noteBeginning();
+  const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_700_000);
+  onTestFinished(() => now.mockRestore());
+  expect(await open()).toBe(1);
 });
 
 test("a pop-up whose opener is gone signs in itself, and an opener that wakes up late leaves it alone", async () => {
