@@ -47,6 +47,13 @@ it("speaks camel case here and snake case there, but leaves names with colons an
   });
 });
 
+it("takes only so much from a server that any post can make it ask", async () => {
+  const stranger = createRestClient("https://b.example", { getToken: () => undefined });
+  stubServer(() => ({ id: "1", content: "x".repeat(1_000_000) }));
+  await expect(stranger.v1.statuses.$select("1").fetch()).rejects.toThrow("too long");
+  expect(await masto.v1.statuses.$select("1").fetch()).toMatchObject({ id: "1" });
+});
+
 it("uploads a file that has no description without one", async () => {
   const requests = stubServer(() => ({ id: "1" }));
   const file = new File(["x"], "a.png");

@@ -6,6 +6,7 @@ import { attempt } from "../util/attempt.ts";
 import { isPlainObject } from "../util/isPlainObject.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { askUntilBack } from "../util/leftPage.ts";
+import { limitAnswer } from "../util/limitAnswer.ts";
 import "../util/gapFillers.ts";
 import { amendRecord } from "./amendRecord.ts";
 import { awaitWhole } from "./awaitWhole.ts";
@@ -17,6 +18,11 @@ import { noteRateLimit } from "./rateLimits.ts";
 
 const TIMEOUT_MS = 120_000;
 export const UPLOAD_TIMEOUT_MS = 600_000;
+
+/** A single post or account, which is also asked for when nobody has pressed anything */
+const RECORD = /^\/api\/v1\/(statuses|accounts)\/[^/]+$/;
+const LONGEST_RECORD = 1_000_000;
+const LONGEST_LIST = 10_000_000;
 
 /** Thrown when a server shows something only to people who are signed in there, and the page isn't. */
 export class VisitorRefusedError extends MastoHttpError {}
@@ -132,7 +138,8 @@ export class RestHttp extends BaseHttp {
     const early = token && method === "GET" && !requestInit ? takeEarlyAnswer(url.href, token) : undefined;
     const ask = async (): Promise<Answer> => {
       const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
-      return { response, text: await response.text() };
+      const longest = RECORD.test(path) ? LONGEST_RECORD : LONGEST_LIST;
+      return { response, text: await (token ? response : limitAnswer(response, longest)).text() };
     };
     const answer = (early && (await early)) ?? (await ask());
     // That nothing has come since a post is an answer, too.

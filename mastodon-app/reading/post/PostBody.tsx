@@ -28,6 +28,8 @@ import type { PostLanguage } from "./usePostLanguage.ts";
 type Collection = mastodon.v1.Collection & { url?: string | null };
 
 const MAX_COLLECTIONS = 4;
+/** Nobody warns at such length, and the page would stand still over more. */
+const LONGEST_WARNING = 10_000;
 
 export interface PostBodyProps extends StatusViewProps {
   post: StoredStatus;
@@ -150,7 +152,7 @@ export function PostBody(props: PostBodyProps) {
             dir="auto"
             data-read-more={t("Read more →")}
           >
-            <EmojiText text={spoilerText} emojis={emojis} />
+            <EmojiText text={spoilerText?.slice(0, LONGEST_WARNING)} emojis={emojis} />
           </div>
           {covers.isSpoilerFixed ? (
             <div class="spoiler-divider">

@@ -6,12 +6,17 @@ import { htmlToText } from "../../core/content/htmlToText.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { attempt } from "../../core/util/attempt.ts";
 
 export interface PostContentProps {
   post: StoredStatus & { taggedCollections?: readonly { id: string; url: string }[] };
   instance?: string;
   previewMode?: boolean;
 }
+
+/** Where a press leads to the rest, only the first lines are seen. A post can be so long that the page stands still over it. */
+const CUT = ":is(a, button) .status:not(.large) .content";
+const LONGEST_CUT = 30_000;
 
 /** The text of a post, with links that stay inside the client. */
 export const PostContent = memo(({ post, instance, previewMode }: PostContentProps) => {
@@ -42,12 +47,14 @@ export const PostContent = memo(({ post, instance, previewMode }: PostContentPro
       element?.setAttribute("dir", "auto");
       mark.current();
     }
-    const nodes = enhancePost(content ?? "", emojis);
+    const html = (ref.current?.closest(CUT) ? content?.slice(0, LONGEST_CUT) : content) ?? "";
+    // What fails here would cost all posts that are drawn with this one their texts.
+    const nodes = attempt(() => enhancePost(html, emojis));
     if (nodes instanceof DocumentFragment) show(nodes);
     else {
       // Its words are there at once, and stay when nothing more comes.
-      ref.current?.replaceChildren(htmlToText(content));
-      nodes.then(show, () => {});
+      ref.current?.replaceChildren(htmlToText(html));
+      nodes?.then(show, () => {});
     }
     return () => {
       isWanted = false;

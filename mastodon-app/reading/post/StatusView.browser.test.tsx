@@ -95,6 +95,27 @@ it("says nothing of a date that nobody can read", async () => {
   expect(document.body.textContent).not.toContain("0000");
 });
 
+it("a post of a server that names its emoji wrongly keeps its words, and so do those around it", () => {
+  const emojis = [{ shortcode: 5, url: "https://one.example/5.png" }];
+  draw(
+    <>
+      <StatusView status={createPost("1", { content: "<p>Tea :5:</p>", emojis })} instance={OWN} />
+      <StatusView status={createPost("2")} instance={OWN} />
+    </>,
+  );
+  expect(document.body.textContent).toContain("Tea :5:");
+  expect(document.body.textContent).toContain("Words of 2");
+});
+
+it("nobody waits for a post with thousands of hashtags, or of emoji in its warning", () => {
+  const tags = Array.from({ length: 5000 }, (_, index) => ({ name: `tea${index}` }));
+  const emojis = [{ shortcode: "a", url: createPicture(4) }];
+  const post = createPost("1", { tags, emojis, spoilerText: ":a: ".repeat(5000) });
+  draw(<StatusView status={post} instance={OWN} />);
+  expect(document.querySelectorAll(".status-tags a, .spoiler-content img")).toHaveLength(0);
+  expect(find(".spoiler-content").textContent).toContain(":a: :a:");
+});
+
 it("a tap presses no button that appears under the finger", async () => {
   const devTools = cdp() as { send(method: string, parameters?: object): Promise<unknown> };
   // Nowhere near the post: what lies under the mouse shows its buttons already.
@@ -443,7 +464,7 @@ it.each([
 });
 
 it("a long post is cut only where a press leads to the rest", async () => {
-  const status = createPost("1", { content: "<p>Line</p>".repeat(80) });
+  const status = createPost("1", { content: "<p>Line</p>".repeat(3000) });
   draw(
     <>
       <StatusView status={status} instance={OWN} size="s" />
@@ -457,6 +478,9 @@ it("a long post is cut only where a press leads to the rest", async () => {
       [...document.querySelectorAll(".content")].map(({ classList }) => classList.contains("truncated")),
     )
     .toEqual([false, true]);
+  // What nobody sees of it isn't drawn, either.
+  const counts = [...document.querySelectorAll(".inner-content")].map((text) => text.childElementCount);
+  expect(counts).toEqual([3000, 2728]);
 });
 
 it("a press on a key acts once, however long it is held, on a boost as on a quote", async () => {

@@ -16,11 +16,16 @@ export interface EmojiTextProps {
   resolverURL?: string | null;
 }
 
+/** Nobody reads more, and the page would stand still over them. */
+const MAX_PIECES = 1000;
+
 function emojify(text: string, emojis: readonly EmojiPicture[], isStatic: boolean) {
   const known = new Map(emojis.map((emoji) => [emoji.shortcode, emoji]));
   const shortcodes = [...known.keys()].filter(Boolean).map((shortcode) => shortcode.replace(/\W/g, "\\$&"));
   if (shortcodes.length === 0) return text;
-  return text.split(new RegExp(`:(${shortcodes.join("|")}):`)).map((piece, position) => {
+  const pieces = text.split(new RegExp(`:(${shortcodes.join("|")}):`));
+  if (pieces.length > MAX_PIECES) return text;
+  return pieces.map((piece, position) => {
     const emoji = position % 2 === 1 && known.get(piece);
     if (!emoji) return piece;
     const { url, staticUrl } = emoji;

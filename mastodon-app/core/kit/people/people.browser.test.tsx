@@ -133,6 +133,15 @@ describe("emoji that an account's own server knows", () => {
     drawName("a.example");
     expect(find<HTMLImageElement>("img").alt).toBe("cat");
   });
+
+  it("cost only a few requests, however many that server lists", async () => {
+    const icon = { url: "https://victim.example/a.gif", mediaType: "image/gif" };
+    const tag = Array.from({ length: 1000 }, (_, index) => ({ type: "Emoji", name: `:e${index}:`, icon }));
+    const requests = stubServer(({ url }) => (url.host === "d.example" ? { tag } : null));
+    draw(<EmojiText text=":e0: Ann" resolverURL="https://d.example/ann" />);
+    await expect.poll(() => find<HTMLImageElement>("img").alt).toBe("e0");
+    expect(requests.length).toBeLessThan(100);
+  });
 });
 
 it("custom emoji whose pictures are gone leave their line as high as it was, and say their name", async () => {

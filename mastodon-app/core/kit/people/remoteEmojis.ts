@@ -2,9 +2,16 @@ import PQueue from "p-queue";
 import type { EmojiPicture } from "../../content/customEmoji.ts";
 import { fetchWhole } from "../../util/fetchWhole.ts";
 import { isRecord } from "../../util/isRecord.ts";
+import { limitAnswer } from "../../util/limitAnswer.ts";
 
 const MAX_ENTRIES = 30;
 const TIMEOUT_MS = 10_000;
+/** More than anybody has in a name. Each can cost a request, to whatever address its server names. */
+const MAX_EMOJIS = 50;
+const LONGEST_ANSWER = 1_000_000;
+const LONGEST_PICTURE = 5_000_000;
+/** In points: a small file can hold a picture as large as a house. */
+const LARGEST_PICTURE = 1_000_000;
 
 const emojisByAddress = new Map<string, EmojiPicture[]>();
 const pending = new Map<string, Promise<EmojiPicture[]>>();
@@ -14,9 +21,17 @@ const queue = new PQueue({ concurrency: 2, intervalCap: 2, interval: 1000 });
 export async function gifToStaticImage(address: string): Promise<string | null> {
   try {
     const options = { referrerPolicy: "no-referrer", limitMs: TIMEOUT_MS } as const;
-    const picture = await fetchWhole(address, (answer) => answer.blob(), options);
+    const picture = await fetchWhole(
+      address,
+      (answer) => limitAnswer(answer, LONGEST_PICTURE).blob(),
+      options,
+    );
     // The platform takes the first frame of an animated picture.
     const frame = await createImageBitmap(picture);
+    if (frame.width * frame.height > LARGEST_PICTURE) {
+      frame.close();
+      return null;
+    }
     const canvas = document.createElement("canvas");
     canvas.width = frame.width;
     canvas.height = frame.height;
@@ -29,7 +44,7 @@ export async function gifToStaticImage(address: string): Promise<string | null> 
 }
 
 async function readEmoji(tag: unknown): Promise<EmojiPicture | undefined> {
-  if (!isRecord(tag) || tag.type !== "Emoji" || typeof tag.name !== "string") return undefined;
+  if (!isRecord(tag) || typeof tag.name !== "string") return undefined;
   if (!isRecord(tag.icon) || typeof tag.icon.url !== "string") return undefined;
   const { url, mediaType } = tag.icon;
   const staticUrl = mediaType === "image/gif" ? await gifToStaticImage(url) : null;
@@ -37,14 +52,20 @@ async function readEmoji(tag: unknown): Promise<EmojiPicture | undefined> {
 }
 
 async function requestEmojis(address: string): Promise<EmojiPicture[]> {
-  const object: unknown = await fetchWhole(address, (answer) => answer.json(), {
+  const object: unknown = await fetchWhole(address, (answer) => limitAnswer(answer, LONGEST_ANSWER).json(), {
     headers: { accept: "application/activity+json" },
     referrerPolicy: "no-referrer",
     limitMs: TIMEOUT_MS,
   });
   const tags = isRecord(object) && Array.isArray(object.tag) ? object.tag : [];
-  const emojis = await Promise.all(tags.map(readEmoji));
-  return emojis.filter((emoji) => emoji !== undefined);
+  const listed = tags.filter((tag) => isRecord(tag) && tag.type === "Emoji").slice(0, MAX_EMOJIS);
+  const emojis: EmojiPicture[] = [];
+  // One by one: there is no room for fifty large pictures at once.
+  for (const tag of listed) {
+    const emoji = await readEmoji(tag);
+    if (emoji) emojis.push(emoji);
+  }
+  return emojis;
 }
 
 export function getRemoteEmojis(address: string): EmojiPicture[] | undefined {
