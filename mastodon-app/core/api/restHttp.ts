@@ -139,7 +139,7 @@ export class RestHttp extends BaseHttp {
     const ask = async (): Promise<Answer> => {
       const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
       const longest = RECORD.test(path) ? LONGEST_RECORD : LONGEST_LIST;
-      return { response, text: await (token ? response : limitAnswer(response, longest)).text() };
+      return { response, text: await (token ? response : await limitAnswer(response, longest)).text() };
     };
     const answer = (early && (await early)) ?? (await ask());
     // That nothing has come since a post is an answer, too.

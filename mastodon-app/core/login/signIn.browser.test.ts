@@ -82,14 +82,17 @@ test("a code that this browser hasn't asked for, or no longer waits for, signs n
   const ask = vi.fn(() => Response.json({ error: "invalid_grant" }, { status: 400 }));
   stubAnswers({ "/oauth/token": ask });
   localStorage.instanceURL = SERVER;
-  const open = async () => {
-    history.replaceState(null, "", "?code=1");
+  const open = async (search = "?code=1") => {
+    history.replaceState(null, "", search);
     await openSession();
     return ask.mock.calls.length;
   };
   expect(await open()).toBe(0);
   noteBeginning();
   expect(await open()).toBe(1);
+  expect(await open()).toBe(1);
+  noteBeginning();
+  await open("?error=access_denied");
   expect(await open()).toBe(1);
   noteBeginning();
   const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_700_000);

@@ -3,7 +3,7 @@ import { forgetAnswers } from "../api/forgetAnswers.ts";
 import { initAccount } from "../api/initAccount.ts";
 import { initInstance, initPreferences } from "../api/initClients.ts";
 import { getAccessToken } from "../login/oauth.ts";
-import { readVerifier, takeBeginning } from "../login/verifier.ts";
+import { readVerifier } from "../login/verifier.ts";
 import { loadAccountSettings } from "../state/settings.ts";
 import { getAccountByAccessToken } from "../storage/accounts.ts";
 import { getCredentialApplication } from "../storage/credentialApplications.ts";
@@ -15,7 +15,6 @@ import { settle } from "./settle.ts";
 
 /** Makes an account of the code with which a server has sent the browser back. */
 export async function completeSignIn(code: string): Promise<Session> {
-  if (!takeBeginning()) throw new Error("Nobody has begun this sign-in");
   const server = store.session.get("instanceURL") ?? store.local.get("instanceURL");
   const instanceURL = server?.toLowerCase() ?? "";
   const application = getCredentialApplication(instanceURL);

@@ -5,7 +5,7 @@ import { getReason } from "../api/getReason.ts";
 import { initInstance, initPreferences } from "../api/initClients.ts";
 import { hasInstance } from "../api/instance.ts";
 import { t } from "../i18n/t.ts";
-import { deleteVerifier } from "../login/verifier.ts";
+import { deleteVerifier, takeBeginning } from "../login/verifier.ts";
 import { isColumnMode } from "../shell/shortcuts/viewMode.ts";
 import { loadAccountSettings } from "../state/settings.ts";
 import { states } from "../state/states.ts";
@@ -96,7 +96,9 @@ export async function openSession(): Promise<Session> {
   if (code || isRefused) {
     dropQuery();
     try {
+      const isAwaited = takeBeginning();
       if (!code) throw new Error("The server refused the sign-in");
+      if (!isAwaited) throw new Error("Nobody has begun this sign-in");
       const { completeSignIn } = await import("./completeSignIn.ts");
       return await completeSignIn(code);
     } catch (error) {

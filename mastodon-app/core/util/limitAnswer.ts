@@ -1,15 +1,19 @@
 /**
- * An answer that fails once it is longer than this, in bytes. Any post can make the client ask a stranger's server, and a
- * few compressed bytes can become more than the page has room for.
+ * The whole of an answer, which fails once it is longer than this, in bytes. Any post can make the client ask a stranger's
+ * server, and a few compressed bytes can become more than the page has room for.
  */
-export function limitAnswer(answer: Response, longest: number): Response {
+export async function limitAnswer(answer: Response, longest: number): Promise<Response> {
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
   let left = longest;
-  const count = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-    transform(piece, stream) {
-      left -= piece.length;
-      if (left >= 0) stream.enqueue(piece);
-      else stream.error(new RangeError("The answer is too long"));
-    },
-  });
-  return new Response(answer.body?.pipeThrough(count), answer);
+  // Not by a stream of our own: Chromium would call whatever goes wrong in it, a timeout too, a network that has failed.
+  const reader = answer.body?.getReader();
+  for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
+    left -= piece.value.length;
+    if (left < 0) {
+      void reader?.cancel().catch(() => {});
+      throw new RangeError("The answer is too long");
+    }
+    pieces.push(piece.value);
+  }
+  return new Response(new Blob(pieces), { headers: answer.headers });
 }

@@ -23,7 +23,7 @@ export async function gifToStaticImage(address: string): Promise<string | null> 
     const options = { referrerPolicy: "no-referrer", limitMs: TIMEOUT_MS } as const;
     const picture = await fetchWhole(
       address,
-      (answer) => limitAnswer(answer, LONGEST_PICTURE).blob(),
+      async (answer) => (await limitAnswer(answer, LONGEST_PICTURE)).blob(),
       options,
     );
     // The platform takes the first frame of an animated picture.
@@ -52,11 +52,15 @@ async function readEmoji(tag: unknown): Promise<EmojiPicture | undefined> {
 }
 
 async function requestEmojis(address: string): Promise<EmojiPicture[]> {
-  const object: unknown = await fetchWhole(address, (answer) => limitAnswer(answer, LONGEST_ANSWER).json(), {
-    headers: { accept: "application/activity+json" },
-    referrerPolicy: "no-referrer",
-    limitMs: TIMEOUT_MS,
-  });
+  const object: unknown = await fetchWhole(
+    address,
+    async (answer) => (await limitAnswer(answer, LONGEST_ANSWER)).json(),
+    {
+      headers: { accept: "application/activity+json" },
+      referrerPolicy: "no-referrer",
+      limitMs: TIMEOUT_MS,
+    },
+  );
   const tags = isRecord(object) && Array.isArray(object.tag) ? object.tag : [];
   const listed = tags.filter((tag) => isRecord(tag) && tag.type === "Emoji").slice(0, MAX_EMOJIS);
   const emojis: EmojiPicture[] = [];
