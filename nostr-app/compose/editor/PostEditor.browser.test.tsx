@@ -348,15 +348,20 @@ test("an anonymous answer names its writer like everybody else, and no set of th
   expect(tags).toContainEqual(["emoji", wave.shortcode, wave.url]);
 });
 
-test("a file that was there before the answer became anonymous is uploaded anew by nobody known", async () => {
-  const own = `https://${juno.pubkey}.example/a.png`;
-  mediaUploadService.registerImetaTag(own, ["imeta", `url ${own}`, "x 00"]);
+/** Each uploaded file gets an address that names its uploader. */
+function nameUploaders(): void {
   const fetchFile = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response("x"));
   const upload = vi.spyOn(mediaUploadService, "upload").mockImplementation(async (_, options) => {
     const author = await options?.getAuthor?.();
     return { url: `https://m.example/${author?.pubkey}`, tags: [] };
   });
   onTestFinished(() => [fetchFile, upload].forEach((spy) => void spy.mockRestore()));
+}
+
+test("a file that was there before the answer became anonymous is uploaded anew by nobody known", async () => {
+  const own = `https://${juno.pubkey}.example/a.png`;
+  mediaUploadService.registerImetaTag(own, ["imeta", `url ${own}`, "x 00"]);
+  nameUploaders();
   await openEditor({ parentStuff: ARTICLE });
   await getText().fill(`Look ${own}`);
   await page.getByTitle("Post as").click();
@@ -366,6 +371,21 @@ test("a file that was there before the answer became anonymous is uploaded anew 
   const [request] = send.mock.calls[0] ?? [];
   expect(request?.draftEvent.content).toBe(`Look https://m.example/${request?.pubkey}`);
   expect(JSON.stringify(request?.draftEvent)).not.toContain(juno.pubkey);
+});
+
+test("one's own post keeps one's own files, and uploads anew those of one's other account", async () => {
+  const files = [undefined, juno.pubkey, createPerson().pubkey].map((uploader, index) => {
+    const url = `https://own.example/${index}.png`;
+    mediaUploadService.registerImetaTag(url, ["imeta", `url ${url}`, "x 00"], uploader);
+    return url;
+  });
+  nameUploaders();
+  await openEditor();
+  await getText().fill(files.join(" "));
+  await press("Post");
+  await expect.poll(() => send.mock.calls.length).toBe(1);
+  const written = [...files.slice(0, 2), `https://m.example/${juno.pubkey}`].join(" ");
+  expect(send.mock.calls[0]?.[0].draftEvent.content).toBe(written);
 });
 
 test("a draft under another own account knows later, too, that its files were uploaded by that one", async () => {

@@ -77,7 +77,7 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
     const { signer, skipAuthorRelayLookup } = postSigner;
     const { pubkey: authorPubkey } = postAsAccount;
     const isOther = authorPubkey !== ownerPubkey;
-    const text = isOther ? await uploadAnew(post.text, createMediaAuthor(postAsAccount, signer)) : post.text;
+    const text = await uploadAnew(post.text, createMediaAuthor(postAsAccount, signer), ownerPubkey);
     const written = await buildPostEvent({ ...post, text, pubkey: authorPubkey });
     const draftEvent = isOther ? leaveOutEmojiSets(written) : written;
     if (!isWanted()) return false;
