@@ -335,6 +335,25 @@ test("whoever refuses a relay's login is asked again for what he presses, for hi
   expect(bob.signer.signEvent).toHaveBeenCalledOnce();
 });
 
+test("where 'restricted' means it, visitors go on, and an answer is signed once", async () => {
+  const [home, inbox] = [getTestRelay("client-restricted"), getTestRelay("client-restricted-inbox")];
+  const reason = "restricted: members only";
+  for (const relay of [home, inbox]) {
+    await relay.behave({ greetsWithChallenge: true, closesRequests: reason, refusesEvents: reason });
+  }
+  const { client } = createTestClient([home]);
+  const end = await new Promise((resolve) => {
+    const startLogin = () => resolve("login");
+    client.subscribe([home.url], { kinds: [1] }, { startLogin, onclose: (_, text) => resolve(text) });
+  });
+  expect(end).toBe(reason);
+
+  const { signer, sign } = createPerson();
+  client.signer = signer;
+  await expect(client.publishEvent([inbox.url], sign({}))).rejects.toThrow();
+  expect(signer.signEvent).not.toHaveBeenCalled();
+});
+
 test("a login that doesn't help is asked for again only after a press, and one that does whenever it is needed", async () => {
   const relay = getTestRelay("client-vain-login");
   await relay.behave({ admitsMembersOnly: true });
@@ -346,7 +365,7 @@ test("a login that doesn't help is asked for again only after a press, and one t
   async function read(until: number) {
     const events = await client.query([relay.url], { kinds: [1], until });
     // The next question needs a login of its own.
-    await vi.waitFor(async () => expect(await relay.connections()).toBe(0));
+    await relay.drop();
     return events;
   }
   for (const until of [30, 20, 10]) await read(until);
@@ -363,7 +382,7 @@ test("a login that doesn't help is asked for again only after a press, and one t
   }
   expect(getCount()).toBe(3);
   list.close();
-  await vi.waitFor(async () => expect(await relay.connections()).toBe(0));
+  await relay.drop();
 
   expect(await read(10)).toEqual([]);
   client.allowLogins([relay.url]);

@@ -2,7 +2,6 @@ import type { NostrEvent } from "nostr-tools/core";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { RELAY_CONNECT_TIMEOUT } from "../relays/connectionLimits.ts";
-import { mayServeAfterLogin } from "../relays/readReason.ts";
 import type { RelayHandle, RelaySource } from "../relays/relayTypes.ts";
 import { BrokenConnectionError, LostAnswerError } from "../relays/sockets/relaySocket.ts";
 import { isClockDoubtful } from "../relays/wrongClock.ts";
@@ -11,6 +10,8 @@ import { untilOnline } from "../util/untilOnline.ts";
 import { normalizeUrl } from "../util/url.ts";
 import { signHttpAuthWith } from "./httpAuth.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
+import { mayServeAfterLogin } from "./relayLogins.ts";
+import type { RelaySettings } from "./relaySettings.ts";
 import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
 import type { Subscriptions } from "./subscriptions.ts";
@@ -32,7 +33,8 @@ export interface SeparatePool {
 export interface PublishingDeps
   extends Pick<Subscriptions, "getAuthenticator" | "emitNewEvent">,
     Pick<SeenEvents, "trackEventSeenOn" | "trackEventExternalSeenOn" | "listenSeen" | "getSeenEventRelays">,
-    Pick<AuthorEvents, "updateReplaceableEventCache"> {
+    Pick<AuthorEvents, "updateReplaceableEventCache">,
+    Pick<RelaySettings, "isChosenRelay"> {
   pool: RelaySource;
   createSeparatePool: () => SeparatePool;
   getSigner: () => EventSigner | undefined;
@@ -86,6 +88,7 @@ async function publishTo(
   url: string,
   event: NostrEvent,
   authenticate: () => Authenticator,
+  isLoginWorthTrying: boolean,
 ): Promise<RelayHandle> {
   await pool.ensureRelay(url).catch(() => {
     throw new Error(lookupMessage("Cannot connect to relay"));
@@ -96,7 +99,8 @@ async function publishTo(
   try {
     await publishSurely(relay, event);
   } catch (error) {
-    const logIn = mayServeAfterLogin(relay, describeError(error)) ? authenticate() : undefined;
+    const mayHelp = mayServeAfterLogin(relay, describeError(error), isLoginWorthTrying);
+    const logIn = mayHelp ? authenticate() : undefined;
     if (!logIn) throw error;
     await logIn(relay);
     await publishSurely(relay, event);
@@ -127,7 +131,7 @@ export function createPublishing(deps: PublishingDeps) {
       close: separate.close,
       publish: async (url: string) => {
         const logIn = (relay: RelayHandle) => relay.auth((draft) => signEventWith(signer, draft));
-        await publishTo(separate.pool, url, event, () => logIn);
+        await publishTo(separate.pool, url, event, () => logIn, true);
         trackEventExternalSeenOn(event.id, [url]);
       },
     };
@@ -137,7 +141,10 @@ export function createPublishing(deps: PublishingDeps) {
   async function publishAsUser(url: string, event: NostrEvent): Promise<void> {
     const author = getSigner();
     const getOwnAuthenticator = () => (getSigner() === author ? getAuthenticator() : undefined);
-    trackEventSeenOn(event.id, await publishTo(pool, url, event, getOwnAuthenticator));
+    // An answer goes to other people's relays, too, which may take nothing but from their members.
+    const isLoginWorthTrying = event.kind === AdditionalKind.GIFT_WRAP || deps.isChosenRelay(url);
+    const relay = await publishTo(pool, url, event, getOwnAuthenticator, isLoginWorthTrying);
+    trackEventSeenOn(event.id, relay);
   }
 
   /** A relay that sends the event back has it, whatever becomes of its answer. */

@@ -37,6 +37,18 @@ function describeQuestion(filters: Filter[]): string {
   return [...new Set(kindsOfFilters)].sort().join();
 }
 
+/**
+ * Whether a login may turn a refusal. Some relays say "restricted" also to those whom they have only just asked who they
+ * are. Others mean it: `isWorthTrying` says whether to ask for a login that may be in vain.
+ */
+export const mayServeAfterLogin = (
+  { wantsLogin }: Pick<RelayHandle, "wantsLogin">,
+  reason: string,
+  isWorthTrying: boolean,
+): boolean =>
+  reason.startsWith("auth-required") ||
+  (isWorthTrying && wantsLogin === true && reason.startsWith("restricted"));
+
 /** Which relays may learn who asks. */
 export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: RelayLoginsDeps) {
   const loginsOfSigners = new WeakMap<EventSigner, Logins>();
@@ -101,7 +113,8 @@ export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: Relay
         getAuthenticator,
         // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and
         // must not be missed for one wrong press.
-        mayLogIn(url) {
+        mayLogIn(url, relay, reason) {
+          if (!mayServeAfterLogin(relay, reason, getSigner() !== undefined)) return false;
           const isOwn = isAbout(getPubkey());
           return isVain(url) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
         },

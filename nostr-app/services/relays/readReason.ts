@@ -1,5 +1,3 @@
-import type { RelayHandle } from "./relayTypes.ts";
-
 /** The words with which a refusal begins that a client can act on. */
 const KNOWN =
   /^(?:error:\s*)?(auth-required|blocked|duplicate|error|invalid|mute|pow|rate-limited|restricted)(?=:|$)/i;
@@ -8,10 +6,3 @@ const KNOWN =
 export function readReason(value: unknown): string {
   return typeof value === "string" ? value.replace(KNOWN, (_, word: string) => word.toLowerCase()) : "";
 }
-
-/**
- * Whether a login may turn a refusal. Some relays say "restricted" also to those whom they have only just asked who they
- * are.
- */
-export const mayServeAfterLogin = ({ wantsLogin }: Pick<RelayHandle, "wantsLogin">, reason: string) =>
-  reason.startsWith("auth-required") || (wantsLogin === true && reason.startsWith("restricted"));

@@ -7,6 +7,9 @@ import { BrokenConnectionError, type RelaySocket, UnansweredError } from "./sock
 /** A relay that ends a connection sooner than this may do so every time. */
 const SHORT_LIFE_MS = 10_000;
 
+/** A new connection needs a new login, for which some signers ask their user. */
+const LOGIN_KEPT_FOR_MS = 60_000;
+
 export type PhysicalRelay = Pick<
   RelaySocket,
   | "connected"
@@ -289,7 +292,8 @@ export class RelayConnection implements RelayHandle {
     if (!this.#subscriptions.delete(subscription)) return;
     subscription.physicalSub?.close();
     if (this.#subscriptions.size === 0) this.#cancelRetry();
-    this.#releaseIfUnused();
+    if (this.#hasLogin) this.#scheduleRelease();
+    else this.#releaseIfUnused();
   }
 
   /** Tells the caller, who did not end it himself. */
@@ -331,7 +335,9 @@ export class RelayConnection implements RelayHandle {
 
   /** Waits a moment, so that who comes in the same step finds the connection still open. */
   #scheduleRelease(): void {
-    this.#releaseTimer ??= setTimeout(() => this.#releaseIfUnused());
+    this.#cancelRelease();
+    const waitMs = this.#hasLogin ? LOGIN_KEPT_FOR_MS : 0;
+    this.#releaseTimer = setTimeout(() => this.#releaseIfUnused(), waitMs);
   }
 
   #cancelRelease(): void {

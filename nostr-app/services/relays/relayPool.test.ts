@@ -584,18 +584,15 @@ describe("a subscription to many relays", () => {
     expect(calls).toEqual([]);
   });
 
-  test.each([
-    "auth-required: members only",
-    // Some give this reason also to those whom they have only just asked who they are.
-    "restricted: members only",
-  ])("logs in once for each connection that demands it by %s", async (reason) => {
+  test("logs in once for each connection that demands it, which stays for the next question", async () => {
+    const reason = "auth-required: members only";
     const { pool, sockets, last, calls, handlers } = setUp((socket) => {
       socket.open();
       socket.say("AUTH", "challenge");
     });
     const getAuthenticator = () => (relay: { auth: (by: typeof sign) => Promise<unknown> }) =>
       relay.auth(sign);
-    subscribeToRelays(pool, [URL], [{}], { ...handlers, getAuthenticator });
+    subscribeToRelays(pool, [URL], [{}], { ...handlers, getAuthenticator, mayLogIn: () => true });
     const demandLogin = async () => {
       last().say("CLOSED", last().subscriptionIds.at(-1), reason);
       await settle();
@@ -620,5 +617,10 @@ describe("a subscription to many relays", () => {
 
     await demandLogin();
     expect(calls.at(-1)).toEqual(["close", URL, reason]);
+
+    await vi.advanceTimersByTimeAsync(20_000);
+    subscribeToRelays(pool, [URL], [{ kinds: [7] }], handlers);
+    await settle();
+    expect(sockets).toHaveLength(2);
   });
 });

@@ -2,7 +2,6 @@ import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
 import { afterFirstNotes } from "../util/firstNotes.ts";
 import { type AnswerEnd, GapWatch } from "./gapWatch.ts";
-import { mayServeAfterLogin } from "./readReason.ts";
 import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./relayTypes.ts";
 import { noteSilence } from "./silence.ts";
 
@@ -39,8 +38,8 @@ export interface RelaysHandlers
   /** Logs in at a relay that demands it; none when nobody is logged in. */
   getAuthenticator?: () => ((relay: RelayHandle) => Promise<unknown>) | undefined;
   startLogin?: () => void;
-  /** Whether a relay may learn who asks. Otherwise its demand for a login is a refusal. */
-  mayLogIn?: (url: string) => boolean;
+  /** Whether a login may turn this refusal, and the relay may learn who asks. */
+  mayLogIn?: (url: string, relay: RelayHandle, reason: string) => boolean;
   /** Whether a relay that has only asked who is there may hold back what is for the user alone, and must be told. */
   isPrivate?: (url: string) => boolean;
   /** A relay knows who asks, and still refuses to answer him. */
@@ -213,7 +212,7 @@ export function subscribeToRelays(
     const { hasAuthed } = state;
     const isLoggedIn = hasAuthed?.relay === relay && hasAuthed.generation === relay.generation;
     if (isLoggedIn && REFUSES_PERSON.test(reason)) handlers.onVainLogin?.(url);
-    const canLogIn = mayServeAfterLogin(relay, reason) && !isLoggedIn && handlers.mayLogIn?.(url) !== false;
+    const canLogIn = !isLoggedIn && handlers.mayLogIn?.(url, relay, reason);
     if (isClosed || !canLogIn) return markClosed(url, state, reason);
     const authenticate = handlers.getAuthenticator?.();
     if (!authenticate) return handlers.startLogin ? handlers.startLogin() : markClosed(url, state, reason);

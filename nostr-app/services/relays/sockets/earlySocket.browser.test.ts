@@ -27,6 +27,7 @@ async function ask(pool: RelayPool, url: string, filter: Filter): Promise<string
         resolve(undefined);
       },
       getAuthenticator: () => (relay) => relay.auth(sign),
+      mayLogIn: () => true,
     });
   });
   return ids;
