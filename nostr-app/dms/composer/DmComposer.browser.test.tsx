@@ -270,6 +270,14 @@ test("somebody with a Latin name is named among Arabic words with the sign befor
   expect(getLeft(0)).toBeLessThan(getLeft(1));
 });
 
+test("who answers goes on behind what is already written", async () => {
+  saveDraft(ADA, BO, [{ type: "text", text: "first half" }]);
+  const question = { id: "question", senderPubkey: BO, content: "Well?", tags: [] };
+  const { getText } = await openComposer(ADA, question);
+  await userEvent.keyboard(", second half");
+  expect(getText()).toBe("first half, second half");
+});
+
 test("text that was not sent waits for its own account", async () => {
   const first = await openComposer();
   await first.field.click();

@@ -47,6 +47,15 @@ import { type DmAttachment, useAttachments } from "./useAttachments.ts";
 import { useSuggestions } from "./useSuggestions.ts";
 import "./DmComposer.css";
 
+/** The cursor stays where it was. In a field without one it comes behind what is already written. */
+function focusField(field: HTMLElement, selection: Selection): void {
+  const hasCursor = field.contains(selection.focusNode);
+  field.focus();
+  if (hasCursor) return;
+  selection.selectAllChildren(field);
+  selection.collapseToEnd();
+}
+
 /** A tap beside the send button still means it. */
 const SEND_REACH_PX = 16;
 
@@ -105,7 +114,8 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   }, [accountPubkey, recipientPubkey, handleChange, isActive]);
 
   useEffect(() => {
-    if (replyTo) editor.current?.focus();
+    const selection = getSelection();
+    if (replyTo && editor.current && selection) focusField(editor.current, selection);
   }, [replyTo]);
 
   const handleDrop = useEffectEvent((files: File[]) => {
@@ -211,11 +221,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     const field = editor.current;
     const selection = getSelection();
     if (!field || !selection) return;
-    field.focus();
-    if (!selection.rangeCount || !field.contains(selection.focusNode)) {
-      selection.selectAllChildren(field);
-      selection.collapseToEnd();
-    }
+    focusField(field, selection);
     if (typeof emoji === "string") document.execCommand("insertText", false, emoji);
     else {
       const range = selection.getRangeAt(0);
