@@ -65,6 +65,7 @@ function useLeaveGuard() {
     guard(run: NextAction): void {
       // The user is leaving already.
       if (isSaving) return;
+      suggestionPopupController.closeSuggestionPopup();
       composer.current?.stopPosting();
       if (isUploading) setNextAction({ run });
       else if (composer.current?.hasPersistedDraft()) void saveAndRun(run);

@@ -1,4 +1,4 @@
-import { noteEncode } from "nostr-tools/nip19";
+import { noteEncode, npubEncode } from "nostr-tools/nip19";
 import { type ReactNode, useState } from "react";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -513,11 +513,17 @@ test("a relay that only a draft names can be taken out", async () => {
 });
 
 test("Back asks before it takes away what was written, and asks again after 'Keep editing'", async () => {
+  const search = vi.spyOn(clientService, "searchNpubsFromLocal").mockResolvedValue([npubEncode(juno.pubkey)]);
+  onTestFinished(() => search.mockRestore());
   await openEditor();
-  await getText().fill("Soup at eight");
+  await getText().click();
+  await userEvent.keyboard("Soup at eight @ju");
+  await expect.element(page.getByRole("option")).toBeVisible();
   await new Promise((done) => setTimeout(done, 500));
   for (let time = 0; time < 2; time++) {
     expect(modalManager.pop()).toBe(true);
+    // It would lie over the question.
+    expect(document.querySelector(".suggestion-popup")).toBeNull();
     await press("Keep editing");
     await expect.element(page.getByText("Save as draft?")).not.toBeInTheDocument();
   }
