@@ -30,7 +30,7 @@ export const emojiSuggestion: EmojiSuggestion = {
       .insertContentAt(range, [emoji, { type: "text", text: " " }])
       .run();
   },
-  render: createSuggestionPopup(EmojiSuggestionList, pluginKey),
+  ...createSuggestionPopup(EmojiSuggestionList, pluginKey),
 };
 
 function findEmoji(id: string): EmojiInfo | undefined {

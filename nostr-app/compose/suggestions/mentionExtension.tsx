@@ -24,7 +24,7 @@ export const mentionSuggestion: Omit<SuggestionOptions<string, MentionNodeAttrs>
     return matches.find((match) => match) ?? null;
   },
   items: ({ query }) => clientService.searchNpubsFromLocal(query, MAX_SUGGESTIONS),
-  render: createSuggestionPopup(MentionList, pluginKey),
+  ...createSuggestionPopup(MentionList, pluginKey),
 };
 
 function MentionNodeView({ node, selected }: NodeViewProps) {

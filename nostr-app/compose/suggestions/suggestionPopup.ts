@@ -1,3 +1,4 @@
+import { shift } from "@floating-ui/dom";
 import type { PluginKey } from "@tiptap/pm/state";
 import { ReactRenderer } from "@tiptap/react";
 import { exitSuggestion, type SuggestionOptions, type SuggestionProps } from "@tiptap/suggestion";
@@ -20,8 +21,8 @@ export interface SuggestedItems<Item, Picked> {
 export function createSuggestionPopup<Item, Picked>(
   List: ComponentType<SuggestedItems<Item, Picked>>,
   pluginKey: PluginKey,
-): NonNullable<SuggestionOptions<Item, Picked>["render"]> {
-  return () => {
+): Pick<SuggestionOptions<Item, Picked>, "render" | "floatingUi"> {
+  const render: SuggestionOptions<Item, Picked>["render"] = () => {
     let renderer: ReactRenderer<SuggestionListHandle, SuggestedItems<Item, Picked>> | undefined;
     let ended = new AbortController();
 
@@ -57,4 +58,5 @@ export function createSuggestionPopup<Item, Picked>(
       },
     };
   };
+  return { render, floatingUi: { middleware: [shift({ padding: 8 })] } };
 }

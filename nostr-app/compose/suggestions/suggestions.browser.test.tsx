@@ -139,6 +139,23 @@ test("the sign stays before a Latin name that is typed among Arabic words", asyn
   await expect.poll(() => getLeft(2)).toBeGreaterThan(getLeft(0) ?? Number.POSITIVE_INFINITY);
 });
 
+test("on a phone the list lies within the window wherever the name stands", async () => {
+  await page.viewport(390, 600);
+  onTestFinished(() => page.viewport(1280, 800));
+  await openEditor();
+  vi.mocked(clientService.fetchProfile).mockImplementation(async (id) => ({
+    ...createBareProfile(id),
+    username: "Somebody whose name takes all of the line",
+  }));
+  await userEvent.keyboard("In the middle of it @so");
+  await expect.element(page.getByText("all of the line").first()).toBeVisible();
+  const getSides = () => {
+    const { left, right } = page.getByRole("option").first().element().getBoundingClientRect();
+    return [left >= 0, right <= window.innerWidth];
+  };
+  await expect.poll(getSides).toEqual([true, true]);
+});
+
 test("arrows go round, Escape closes the list alone, and an emoji stands as its id", async () => {
   vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(EMOJIS);
   vi.spyOn(emojiService, "getEmojiById").mockReturnValue(EMOJIS[1]);
