@@ -41,6 +41,11 @@ test.each<[RegExp, string, string[]]>([
   ],
   [
     URL_REGEX,
+    "https://x.example,I like it; https://y.example;so do I, https://z.example?q=a,b",
+    ["https://x.example", "https://y.example", "https://z.example?q=a,b"],
+  ],
+  [
+    URL_REGEX,
     "https://x.example/thread,1234,5, https://x.example/a,b;c, https://x.example/$1, https://x.example/O'B, https://x.example/d,",
     [
       "https://x.example/thread,1234,5",

@@ -9,11 +9,14 @@ const REST_OF_SENTENCE = String.raw`[^\s/?#.。、，]{0,60}(?:[\s。、，]|$)`
 const END_IN_WORD = String.raw`[a-z\d][\u3041-\u3096]${REST_OF_SENTENCE}`;
 /** A host with the rest of a word behind it, as in "example.comを" and "example.com에서" */
 const HOST_IN_WORD = String.raw`(?:[a-z\d-]+\.)+[a-z]{2,}(?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}]${REST_OF_SENTENCE})`;
-const LINK_CHARACTERS = String.raw`(?:(?!${END_IN_WORD})[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()])+`;
-/** Part of a link only within it, as in "Washington,_D.C.", not before the next link nor in "https://x.example's". */
+const LINK_CHARACTER = String.raw`(?!${END_IN_WORD})[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()]`;
+const HOST_CHARACTERS = `(?:(?![/?#])${LINK_CHARACTER})+`;
+const PATH_CHARACTERS = `(?:${LINK_CHARACTER})+`;
+/** Part of a path only within it, as in "Washington,_D.C.", not before the next link nor in "https://x.example's". */
 const LINK_JOINT = String.raw`(?!'s\b|.(?:nostr:|\w+://))[,;'$](?=[\w%+/\-])`;
 /** The last joint may stand before the address's very last character, as in "/thread,1234,5". */
-const LINK_BODY = String.raw`${LINK_CHARACTERS}(?:${LINK_JOINT}${LINK_CHARACTERS})*(?:${LINK_JOINT}(?=\w))?`;
+const LINK_PATH = String.raw`(?=[/?#])${PATH_CHARACTERS}(?:${LINK_JOINT}${PATH_CHARACTERS})*(?:${LINK_JOINT}(?=\w))?`;
+const LINK_BODY = `${HOST_CHARACTERS}(?:${LINK_PATH})?`;
 /** Without the punctuation that ends a sentence. */
 const LINK_END = String.raw`[\w\p{L}\p{N}\p{M}&\-/=#@%+~*)]`;
 
