@@ -1,5 +1,6 @@
 import { getPublicKey } from "nostr-tools/pure";
 import { useState } from "react";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { CustodyAccount } from "../../services/custody/custodyApi.ts";
@@ -51,7 +52,8 @@ function LinkGoogleAccount({ pubkey, signerType, onClose }: Omit<LinkGoogleAccou
   async function bind(token: GoogleToken, rebind: boolean): Promise<void> {
     // The current account may have changed while the window was open.
     const secretKey = nostr.getActivePrivkey();
-    if (!secretKey || getPublicKey(secretKey) !== pubkey) throw new Error("Private key is not available");
+    if (!secretKey || getPublicKey(secretKey) !== pubkey)
+      throw new Error(lookupMessage("Private key is not available"));
     const { operators, threshold } = operatorOptions;
     const options = { operators, threshold };
     const login = await keyCustodyService.completeBinding(central, token, secretKey, pubkey, options, {
