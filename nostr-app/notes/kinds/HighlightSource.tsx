@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { useMemo } from "react";
-import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { AvatarOrName } from "../../accounts/people/AvatarOrName.tsx";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -65,7 +65,7 @@ function EventSource({ highlight, tag, value }: EventSourceProps) {
     <>
       <div className="highlight-source">
         {t("From")}
-        {isValidPubkey(author) && <UserAvatar userId={author} size="xSmall" />}
+        {isValidPubkey(author) && <AvatarOrName userId={author} size="xSmall" />}
         {code && (
           <SecondaryPageLink to={toNote(event ?? code)} className="highlight-link" dir="auto">
             {event ? <ContentPreview event={event} /> : isAddress ? code : value}
