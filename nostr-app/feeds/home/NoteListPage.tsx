@@ -90,8 +90,10 @@ function InfoButton({ isOn, onClick }: { isOn: boolean; onClick: () => void }) {
   );
 }
 
-function HomeFeed({ isReady, feedInfo }: Feed) {
+export function HomeFeed({ isReady, feedInfo }: Pick<Feed, "isReady" | "feedInfo">) {
   const t = useMessages();
+  // It stays while another relay is chosen, and its tab with it.
+  if (feedInfo?.feedType === "relay" || feedInfo?.feedType === "relays") return <RelaysFeed />;
   if (!isReady) {
     return (
       <div role="status" aria-label={t("loading...")}>
@@ -100,7 +102,5 @@ function HomeFeed({ isReady, feedInfo }: Feed) {
     );
   }
   if (!feedInfo) return <HomeWelcome />;
-  if (feedInfo.feedType === "following") return <FollowingFeed />;
-  if (feedInfo.feedType === "pinned") return <PinnedUsersFeed />;
-  return <RelaysFeed />;
+  return feedInfo.feedType === "following" ? <FollowingFeed /> : <PinnedUsersFeed />;
 }

@@ -30,7 +30,7 @@ async function areAlgoRelays(urlsText: string): Promise<boolean> {
 
 /** What a relay has, or several. */
 export function RelaysFeed() {
-  const { relayUrls, feedInfo } = useFeed();
+  const { relayUrls, feedInfo, isReady } = useFeed();
   // Each answer holds for its own relays only.
   const { found: isAlgoFeed } = useFeedRequests({
     owner: JSON.stringify(relayUrls),
@@ -38,7 +38,7 @@ export function RelaysFeed() {
     load: areAlgoRelays,
   });
   // It waits with its tabs on view, so that the chosen one stays from relay to relay.
-  const isKnown = isAlgoFeed !== undefined;
+  const isKnown = isReady && isAlgoFeed !== undefined;
   return (
     <NormalFeed
       feedId={getFeedId(feedInfo)}
