@@ -2,8 +2,8 @@ import { X } from "lucide-react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { useStored } from "../../ui/navigation/useStored.ts";
 import { SectionHeader } from "../../ui/SectionHeader.tsx";
-import { useStored } from "../settings/useStored.ts";
 import "./RecentSearches.css";
 
 /** What was searched for on this device, also on pages above this one, the newest first. */

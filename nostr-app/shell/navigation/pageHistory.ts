@@ -50,7 +50,7 @@ export function createPageHistory({
     if (next !== view.get()) view.set(next);
   }
 
-  const guardStart = () => apply(rules.guardOverlay(view.get(), getAddress()));
+  const guardStart = () => apply(rules.guardStart(view.get(), getAddress()));
 
   function guardOverlay(): void {
     if (modalManager.modals.length > 0) guardStart();

@@ -69,13 +69,13 @@ class Tab {
   }
 
   #guardOverlay(): void {
-    if (this.overlayCount > 0) this.#apply(rules.guardOverlay(this.view, this.address));
+    if (this.overlayCount > 0) this.#apply(rules.guardStart(this.view, this.address));
   }
 
   /** The client hears of every press first, then does what it was for. */
   #press(act: () => void): void {
     this.#isPressed = true;
-    this.#apply(rules.guardOverlay(this.view, this.address));
+    this.#apply(rules.guardStart(this.view, this.address));
     act();
     this.#isPressed = false;
   }

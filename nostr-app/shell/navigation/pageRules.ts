@@ -184,7 +184,7 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
     },
 
     /** On the first entry Back would leave the client in place of closing what has opened: it gets one more to go back from. */
-    guardOverlay(view: View, address: string): Step<Page> {
+    guardStart(view: View, address: string): Step<Page> {
       if (!view.entry.isStart) return stay(view);
       const { index, url, position } = view.entry;
       const entry = { index, url, position: position + 1 };

@@ -17,12 +17,12 @@ import { Slider } from "../../../ui/controls/Slider.tsx";
 import { Emoji } from "../../../ui/emoji/Emoji.tsx";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
+import { useStored } from "../../../ui/navigation/useStored.ts";
 import { SettingsPageContainer, SettingsSection } from "../../../ui/settings/SettingsBlocks.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
 import { LanguageRow } from "../LanguageRow.tsx";
 import { SelectRow } from "../SelectRow.tsx";
 import { SwitchRow } from "../SwitchRow.tsx";
-import { useStored } from "../useStored.ts";
 import { MutedWordsEditor } from "./MutedWordsEditor.tsx";
 import "./GeneralSettingsPage.css";
 

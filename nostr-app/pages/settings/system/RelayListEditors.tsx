@@ -4,8 +4,8 @@ import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { DEFAULT_RELAY_URLS, DEFAULT_SEARCH_RELAY_URLS } from "../../../services/constants/urls.ts";
 import { clientService, localStorageService } from "../../../services/singletons.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
+import { useStored } from "../../../ui/navigation/useStored.ts";
 import { RelayUrlsEditor } from "../relays/RelayUrlsEditor.tsx";
-import { useStored } from "../useStored.ts";
 import "./RelayListEditors.css";
 
 /** Where people are looked up, and where notes go of those who have no relays. */

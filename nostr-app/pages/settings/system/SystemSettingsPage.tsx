@@ -13,10 +13,10 @@ import { Switch } from "../../../ui/controls/Switch.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
+import { useStored } from "../../../ui/navigation/useStored.ts";
 import { SettingsPageContainer, SettingsSection } from "../../../ui/settings/SettingsBlocks.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
 import { SwitchRow } from "../SwitchRow.tsx";
-import { useStored } from "../useStored.ts";
 import { AutoUpdateRow } from "./AutoUpdateRow.tsx";
 import { DefaultRelaysEditor, SearchRelaysEditor } from "./RelayListEditors.tsx";
 

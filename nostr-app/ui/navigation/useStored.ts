@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { localStorageService } from "../../services/singletons.ts";
-import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
+import { usePageActive } from "./PageActiveContext.ts";
 
 /**
  * What is stored on this device, and a function that looks again, for after a change. Another tab may change it, too, or
