@@ -6,12 +6,14 @@ import { goOnAfterLeaving } from "./services/util/leftPage.ts";
 import { holdLateStyles } from "./shell/start/holdLateStyles.ts";
 import { readAhead } from "./shell/start/readAhead.ts";
 import { resumePictures } from "./shell/start/resumePictures.ts";
+import { resumePlace } from "./shell/start/resumePlace.ts";
 import { desktopUnlockGate } from "./shell/start/unlock/desktopUnlockGate.ts";
 import { followViewportHeight } from "./shell/start/viewportHeight.ts";
 
 async function bootstrap(): Promise<void> {
   holdLateStyles();
   resumePictures();
+  resumePlace();
   readAhead();
   followViewportHeight();
   if (await desktopUnlockGate()) return;

@@ -4,6 +4,7 @@ import { ENCRYPTED_SECRETS_KEY } from "../../services/settings/encryptedSecrets.
 import { tabStore } from "../../services/settings/tabStore.ts";
 import { leaveFormerAccount } from "./leaveFormerAccount.ts";
 import { resumePictures } from "./resumePictures.ts";
+import { resumePlace } from "./resumePlace.ts";
 
 const leave = () => window.dispatchEvent(new PageTransitionEvent("pagehide", { persisted: true }));
 const comeBack = () => window.dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
@@ -34,6 +35,17 @@ test("Back shows nobody the page of whoever has logged out, or changed the accou
   localStorage.setItem(ENCRYPTED_SECRETS_KEY, "other secrets");
   comeBack();
   expect(reload).toHaveBeenCalledTimes(3);
+});
+
+test("Back leads to where somebody has read, though Safari begins at the top", () => {
+  document.body.style.height = "5000px";
+  onTestFinished(() => document.body.removeAttribute("style"));
+  resumePlace();
+  window.scrollTo(0, 1234);
+  leave();
+  window.scrollTo(0, 0);
+  comeBack();
+  expect(window.scrollY).toBe(1234);
 });
 
 test("pictures that Safari has broken off as the page was left come after Back, and only those", async () => {
