@@ -41,11 +41,23 @@ export function getInvoiceDetails(invoice: string): Readonly<InvoiceDetails> {
   return details;
 }
 
+const AMOUNT = /^ln[a-z]+(\d+)([munp]?)1[^1]+$/i;
+/** More there will never be. */
+const ALL_SATS = 2.1e15;
+/** By the letter behind the number, which counts bitcoins without one. */
+const MILLI_SATS: Record<string, number> = { "": 1e11, m: 1e8, u: 1e5, n: 100, p: 0.1 };
+
+/** What a wallet pays, also where the kit stumbles over another part of the invoice. */
+function readAmount(invoice: string): number {
+  const [, count = "0", unit = ""] = AMOUNT.exec(invoice) ?? [];
+  const sats = Math.floor((Number(count) * (MILLI_SATS[unit.toLowerCase()] ?? 0)) / 1000);
+  return sats <= ALL_SATS ? sats : 0;
+}
+
 function readInvoiceDetails(invoice: string): InvoiceDetails {
-  const details: InvoiceDetails = { amount: 0, description: null };
+  const details: InvoiceDetails = { amount: readAmount(invoice), description: null };
   try {
     for (const section of decode(invoice).sections) {
-      if (section.name === "amount") details.amount = Math.floor(Number(section.value) / 1000);
       if (section.name === "description") details.description = section.value;
     }
   } catch (error) {
@@ -54,7 +66,7 @@ function readInvoiceDetails(invoice: string): InvoiceDetails {
   return details;
 }
 
-/** Satoshis; 0 for an invoice that can't be read. */
+/** Satoshis; 0 for an invoice that leaves them to the payer. */
 export function getAmountFromInvoice(invoice: string): number {
   return getInvoiceDetails(invoice).amount;
 }
