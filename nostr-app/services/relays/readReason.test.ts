@@ -8,4 +8,5 @@ test.each([
   ["ERROR: bad req: unknown filter", "error: bad req: unknown filter"],
   ["Invalid date", "Invalid date"],
   [undefined, ""],
+  ["m".repeat(600), "m".repeat(500)],
 ])("%s", (text, reason) => expect(readReason(text)).toBe(reason));

@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
-import { readReason } from "../readReason.ts";
+import { cutReason, readReason } from "../readReason.ts";
 import type { Closer } from "../relayTypes.ts";
 import { isEvent } from "../signatures/signatureVerifier.ts";
 import { hasCapitalTag, type QuestionLimits, splitFilters } from "./splitFilters.ts";
@@ -278,7 +278,8 @@ export class RelayRequests {
   }
 
   /** A notice names no question. `isAboutOther` says that it may be about something else that was sent. */
-  receiveNotice(text: string, isAboutOther: boolean): void {
+  receiveNotice(notice: string, isAboutOther: boolean): void {
+    const text = cutReason(notice);
     const asked = this.#list("asked");
     // Relays keep what came first.
     const latest = asked.toSorted(([, one], [, other]) => one.place - other.place).at(-1);
