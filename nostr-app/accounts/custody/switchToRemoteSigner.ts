@@ -1,4 +1,3 @@
-import { HTTPAuth } from "nostr-tools/kinds";
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import type { CustodyLogin } from "../../services/custody/keyCustodyService.ts";
 import { type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
@@ -9,21 +8,13 @@ const SAVING_TIME_LIMIT_MS = 10_000;
 
 type AccountActions = Pick<
   NostrValue,
-  "accounts" | "bunkerLogin" | "getSignerForAccount" | "followAccount" | "switchAccount" | "removeAccount"
+  "accounts" | "bunkerLogin" | "followAccount" | "switchAccount" | "removeAccount"
 > &
   Pick<LocalStorageService, "secretsSaved">;
 
-/** Proves that the remote signer signs for this account. The event says nothing and goes nowhere. */
-async function checkSigner(account: AccountPointer, { getSignerForAccount }: AccountActions): Promise<void> {
-  const signer = await getSignerForAccount(account);
-  const created_at = Math.floor(Date.now() / 1000);
-  const event = await signer?.signEvent({ kind: HTTPAuth, content: "", tags: [], created_at });
-  if (event?.pubkey !== account.pubkey) throw new Error("The remote signer does not sign for this account");
-}
-
 /**
  * Lets the remote signer take the place of a private key on this device. The key goes only once the signer has proven
- * itself; otherwise all is as before.
+ * itself, which its login demands; otherwise all is as before.
  */
 export async function switchToRemoteSigner(
   localAccount: AccountPointer,
@@ -43,7 +34,6 @@ export async function switchToRemoteSigner(
       await removeIfNew({ pubkey, signerType: "bunker" });
       throw new Error("The remote signer does not sign for this account");
     }
-    await checkSigner(remoteAccount, actions);
     // Without the key by which the signer knows this client the next start would have neither.
     await withTimeLimit(actions.secretsSaved(), SAVING_TIME_LIMIT_MS);
   } catch (error) {

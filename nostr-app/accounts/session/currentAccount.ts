@@ -17,6 +17,7 @@ export type AccountStorage = Pick<
   | "getAccounts"
   | "findAccount"
   | "getCurrentAccount"
+  | "getEncryptionKeyPrivkey"
   | "addAccount"
   | "removeAccount"
   | "switchAccount"

@@ -1,4 +1,5 @@
-import { hexToBytes } from "@noble/hashes/utils.js";
+import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
+import { HTTPAuth } from "nostr-tools/kinds";
 import { nsecEncode } from "nostr-tools/nip19";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Logins } from "../../providers/contexts/NostrContext.ts";
@@ -87,6 +88,27 @@ export function createLogins(deps: LoginDeps): Logins {
     return finish(number, { pubkey, signerType: "nip-07" }, signer);
   }
 
+  /**
+   * Any signer can name any public key. For somebody who is or was on this device it must prove that it signs for them; the
+   * event says nothing and goes nowhere.
+   */
+  async function checkOwner(signer: BunkerLoginSigner | NostrConnectSigner, pubkey: string): Promise<void> {
+    const isKnown =
+      storage.getAccounts().some((account) => account.pubkey === pubkey) ||
+      storage.getEncryptionKeyPrivkey(pubkey) !== null;
+    if (!isKnown) return;
+    const content = bytesToHex(crypto.getRandomValues(new Uint8Array(16)));
+    const created_at = Math.floor(Date.now() / 1000);
+    try {
+      const event = await signer.signEvent({ kind: HTTPAuth, content, tags: [], created_at });
+      if (event.pubkey === pubkey && event.content === content) return;
+      throw new Error(lookupMessage("Invalid bunker"));
+    } catch (error) {
+      signer.close();
+      throw error;
+    }
+  }
+
   function finishRemote(
     number: number,
     signer: BunkerLoginSigner | NostrConnectSigner,
@@ -154,6 +176,7 @@ export function createLogins(deps: LoginDeps): Logins {
       );
       unfinished = { input, clientSecretKey: signer.getClientSecretKey() };
       const pubkey = await signer.login(input);
+      await checkOwner(signer, pubkey);
       unfinished = undefined;
       const finishing = finishRemote(number, signer, pubkey, centralUrl, newKey?.madeAtMs);
       if (newKey) {
@@ -170,6 +193,7 @@ export function createLogins(deps: LoginDeps): Logins {
       const { NostrConnectSigner } = await fetchCode(() => import("../signers/NostrConnectSigner.ts"));
       const signer = new NostrConnectSigner(clientSecretKey, uri);
       const { pubkey } = await signer.login();
+      await checkOwner(signer, pubkey);
       return finishRemote(number, signer, pubkey);
     },
 
