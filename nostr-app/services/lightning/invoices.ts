@@ -18,12 +18,19 @@ export interface InvoiceTerms {
 
 const DEFAULT_EXPIRY_SECONDS = 3600;
 const KNOWN_INVOICES_SIZE = 500;
+/** Characters. Wallets take no more, and the kit needs the square of the length: anybody's receipt could stop the page. */
+const MAX_LENGTH = 7089;
+
+function readSections(invoice: string) {
+  if (invoice.length > MAX_LENGTH) throw new Error("Too long for an invoice");
+  return decode(invoice).sections;
+}
 
 /** Fails for what is no invoice. */
 export function readInvoiceTerms(invoice: string): InvoiceTerms {
   const terms: InvoiceTerms = { createdAt: 0, expiresAt: 0 };
   let expirySeconds = DEFAULT_EXPIRY_SECONDS;
-  for (const section of decode(invoice).sections) {
+  for (const section of readSections(invoice)) {
     if (section.name === "amount") terms.milliSats = Number(section.value);
     if (section.name === "payment_hash") terms.paymentHash = section.value;
     if (section.name === "timestamp") terms.createdAt = section.value;
@@ -57,7 +64,7 @@ function readAmount(invoice: string): number {
 function readInvoiceDetails(invoice: string): InvoiceDetails {
   const details: InvoiceDetails = { amount: readAmount(invoice), description: null };
   try {
-    for (const section of decode(invoice).sections) {
+    for (const section of readSections(invoice)) {
       if (section.name === "description") details.description = section.value;
     }
   } catch (error) {
