@@ -38,6 +38,12 @@ test.each([
   expect(fetchPage).not.toHaveBeenCalled();
 });
 
+test("a domain whose letters look like another one's is told apart", async () => {
+  fetchPage.mockResolvedValue(Response.json({ names: { tim: ALICE } }));
+  const verification = await verifyNip05("tim@\u0430\u0440\u0440\u04cf\u0435.com", ALICE);
+  expect(verification).toMatchObject({ isVerified: true, nip05Domain: "xn--80ak6aa92e.com" });
+});
+
 test("a name is asked about once", async () => {
   fetchPage.mockResolvedValue(Response.json({ names: { carol: ALICE } }));
   const verify = () => fetchNip05Verification("carol@example.com", ALICE);

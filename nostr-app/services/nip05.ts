@@ -29,9 +29,16 @@ async function fetchNames(domain: string, name?: string): Promise<Record<string,
   return Object.fromEntries(Object.entries(Object(names)));
 }
 
+/** As browsers write it: letters of another script can look like those of somebody else's domain. */
+function readDomain(domain: string): string {
+  if (!URL.canParse(`https://${domain}`)) return domain;
+  const { host, href } = new URL(`https://${domain}`);
+  return href === `https://${host}/` ? host : domain;
+}
+
 function splitIdentifier(identifier: string): Nip05Verification {
-  const [nip05Name, nip05Domain] = identifier.split("@");
-  return { isVerified: false, nip05Name, nip05Domain };
+  const [nip05Name, domain] = identifier.split("@");
+  return { isVerified: false, nip05Name, nip05Domain: domain && readDomain(domain) };
 }
 
 /** Fails when the domain can't be asked. */
