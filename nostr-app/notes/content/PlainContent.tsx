@@ -1,11 +1,12 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { useMemo } from "react";
+import { useContext, useMemo } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
 import { ShowMediaButton } from "../inline/ShowMediaButton.tsx";
+import { TextLimitContext } from "../inline/TextLimitContext.ts";
 import { WebPreview } from "../previews/WebPreview.tsx";
 import type { ContentNode, ContentParser } from "../tokens/contentNode.ts";
 import { parseContent } from "../tokens/parseContent.ts";
@@ -37,6 +38,9 @@ const PARSERS: ContentParser[] = [
   emojiParser,
 ];
 
+/** Characters. Of a text that is only begun no more is read: relays of strangers send any length. */
+const MAX_BEGINNING = 50_000;
+
 function countMedia({ type, data }: ContentNode): number {
   if (type === "images") return data.length;
   return type === "media" || type === "youtube" || type === "x-post" ? 1 : 0;
@@ -47,6 +51,7 @@ function readText(text: string, event: NostrEvent | undefined) {
   const nodes = parseContent(text, PARSERS);
   const slices = sliceForDrawing(nodes);
   const imetaInfos = event ? getImetaInfosFromEvent(event) : [];
+  const infoByUrl = new Map(imetaInfos.toReversed().map((info) => [info.url, info]));
   const imagePlaces = new Map<ContentNode, number>();
   const imageUrls: string[] = [];
   for (const node of slices.flat()) {
@@ -58,9 +63,7 @@ function readText(text: string, event: NostrEvent | undefined) {
     pubkey: event?.pubkey,
     imetaInfos,
     imagePlaces,
-    images: imageUrls.map(
-      (url) => imetaInfos.find((info) => info.url === url) ?? { url, ...(event && { pubkey: event.pubkey }) },
-    ),
+    images: imageUrls.map((url) => infoByUrl.get(url) ?? { url, ...(event && { pubkey: event.pubkey }) }),
     emojiInfos: getEmojiInfosFromEmojiTags(event?.tags),
     isEmojiOnly: isEmojiOnly(nodes),
   };
@@ -82,7 +85,9 @@ interface PlainContentProps {
 export function PlainContent({ text, event, mustLoadMedia }: PlainContentProps) {
   const { autoLoadMedia } = useContentPolicy();
   const [isMediaWanted, setIsMediaWanted] = useEntryState(`media of ${event?.id}`, false);
-  const { details, slices, mediaCount, lastUrl } = useMemo(() => readText(text, event), [text, event]);
+  const { isWhole } = useContext(TextLimitContext);
+  const read = isWhole ? text : text.slice(0, MAX_BEGINNING);
+  const { details, slices, mediaCount, lastUrl } = useMemo(() => readText(read, event), [read, event]);
   const { shownCount, isCut, endsInDots } = useShownSlices(slices.length);
 
   const mustLoad = mustLoadMedia || isMediaWanted;

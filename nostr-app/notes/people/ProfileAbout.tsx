@@ -5,6 +5,7 @@ import { useTranslationOffer } from "../../providers/translation/useTranslationO
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
+import { useShownSlices } from "../content/useShownSlices.ts";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
 import { InlineMention } from "../inline/InlineMention.tsx";
@@ -19,6 +20,7 @@ import {
   urlParser,
   websocketUrlParser,
 } from "../tokens/parsers.ts";
+import { sliceForDrawing } from "../tokens/sliceNodes.ts";
 import { tellTranslationFailure } from "../translation/tellTranslationFailure.ts";
 import "./ProfileAbout.css";
 
@@ -36,14 +38,22 @@ interface ProfileAboutProps {
 export function ProfileAbout({ about, emojis = [], className }: ProfileAboutProps) {
   const [translated, setTranslated] = useState<string>();
   const hasOffer = useTranslationOffer(about);
-  const nodes = useMemo(() => parseContent(translated ?? about, PARSERS), [translated, about]);
+  const slices = useMemo(
+    () => sliceForDrawing(parseContent(translated ?? about, PARSERS)),
+    [translated, about],
+  );
+  const { shownCount, endsInDots } = useShownSlices(slices.length);
   return (
     <div className="profile-about">
       <div className={className} dir="auto">
-        {nodes.map((node, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text never change places
-          <AboutPiece key={index} node={node} emojis={emojis} />
-        ))}
+        {slices
+          .slice(0, shownCount)
+          .flat()
+          .map((node, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text never change places
+            <AboutPiece key={index} node={node} emojis={emojis} />
+          ))}
+        {endsInDots && "..."}
       </div>
       {hasOffer && (
         <TranslateLine about={about} isTranslated={translated !== undefined} onChange={setTranslated} />

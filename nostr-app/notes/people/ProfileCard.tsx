@@ -2,6 +2,7 @@ import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
 import { UsernameText } from "../../accounts/people/SimpleUsername.tsx";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { EMBEDDED_TEXT_LIMIT, TextLimitContext } from "../inline/TextLimitContext.ts";
 import { FollowButton } from "./FollowButton.tsx";
 import { Nip05 } from "./Nip05.tsx";
 import { ProfileAbout } from "./ProfileAbout.tsx";
@@ -25,7 +26,11 @@ export function ProfileCard({ userId }: { userId: string }) {
         </div>
         <Nip05 pubkey={pubkey} />
       </div>
-      {about && <ProfileAbout key={about} about={about} emojis={emojis} className="profile-card-about" />}
+      {about && (
+        <TextLimitContext value={EMBEDDED_TEXT_LIMIT}>
+          <ProfileAbout key={about} about={about} emojis={emojis} className="profile-card-about" />
+        </TextLimitContext>
+      )}
     </div>
   );
 }

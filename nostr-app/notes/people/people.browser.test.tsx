@@ -14,6 +14,7 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, corvaneTranslateService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { EMBEDDED_TEXT_LIMIT, TextLimitContext } from "../inline/TextLimitContext.ts";
 import { FollowButton } from "./FollowButton.tsx";
 import { ProfileAbout } from "./ProfileAbout.tsx";
 import { ProfileOptions } from "./ProfileOptions.tsx";
@@ -53,6 +54,16 @@ test("an about text has links, people and hashtags; a picture's address, notes a
   expect(links).toEqual(["@Ada", "#lamps", "https://one.example/a"]);
   expect(container.textContent).toContain(`(@Ada) x${npub}`);
   expect(container.textContent).toContain(`b.png ${note}`);
+});
+
+test("a card draws only the beginning of a long about text", async () => {
+  const { container } = await draw(
+    <TextLimitContext value={EMBEDDED_TEXT_LIMIT}>
+      <ProfileAbout about={"#lamps ".repeat(1000)} />
+    </TextLimitContext>,
+  );
+  await expect.element(page.getByRole("link", { name: "#lamps" }).first()).toBeVisible();
+  expect(container.querySelectorAll("a").length).toBeLessThanOrEqual(200);
 });
 
 test("a name that is cut short keeps its beginning, also where the page runs the other way", async () => {

@@ -19,11 +19,12 @@ test("a long text is parted between words and never within a character", () => {
   ]);
 });
 
-test("a short text draws no more players and pictures at once than a page can bear", () => {
+test("a short text draws no more players, pictures and emoji at once than a page can bear", () => {
   const slices = sliceForDrawing([
     ...Array.from({ length: 15 }, () => ({ type: "youtube", data: "https://youtu.be/x" }) as const),
     { type: "images", data: Array.from({ length: 65 }, (_, index) => `https://m.example/${index}.jpg`) },
+    ...Array.from({ length: 450 }, () => ({ type: "emoji", data: ":a:" }) as const),
   ]);
   const counts = slices.map((nodes) => nodes.flatMap(({ data }) => data).length);
-  expect(counts).toEqual([10, 5, 30, 30, 5]);
+  expect(counts).toEqual([10, 5, 30, 30, 171, 200, 84]);
 });

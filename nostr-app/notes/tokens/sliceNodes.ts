@@ -6,6 +6,8 @@ export const SLICE_LENGTH = 5000;
 /** So many pictures, or players, are as much as a text of that length. */
 const PICTURES_PER_SLICE = 30;
 const PLAYERS_PER_SLICE = 10;
+/** A custom emoji of three characters, or a hashtag of two, is an element with its own picture or link. */
+const ELEMENTS_PER_SLICE = 200;
 
 const getTextLength = ({ data }: ContentNode) =>
   typeof data === "string" ? data.length : data.join().length;
@@ -13,7 +15,9 @@ const getTextLength = ({ data }: ContentNode) =>
 function getDrawingCost(node: ContentNode): number {
   if (node.type === "images") return (node.data.length / PICTURES_PER_SLICE) * SLICE_LENGTH;
   const isPlayer = node.type === "media" || node.type === "youtube" || node.type === "x-post";
-  return isPlayer ? SLICE_LENGTH / PLAYERS_PER_SLICE : getTextLength(node);
+  if (isPlayer) return SLICE_LENGTH / PLAYERS_PER_SLICE;
+  const length = getTextLength(node);
+  return node.type === "text" ? length : Math.max(length, SLICE_LENGTH / ELEMENTS_PER_SLICE);
 }
 
 /** The last place before `end` where a text can be parted: after white space, else between two characters. */
