@@ -29,6 +29,9 @@ test("an invoice that leaves the amount open doesn't look free, and a paid one c
   await expect.element(card.getByText("Please consider supporting this project")).toBeVisible();
   expect(card.container.textContent).not.toContain("sats");
 
+  // The press that brings the window to the front pays nothing.
+  await card.getByText("Lightning Invoice").click();
+  await new Promise((resolve) => setTimeout(resolve, 500));
   // Closed unpaid the first time.
   await card.getByRole("button", { name: "Pay" }).click();
   await card.getByRole("button", { name: "Pay" }).click();

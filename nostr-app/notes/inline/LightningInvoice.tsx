@@ -9,6 +9,7 @@ import { getInvoiceDetails } from "../../services/lightning/invoices.ts";
 import { lightningService } from "../../services/singletons.ts";
 import { listenRuns, runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { SatsAmount } from "./SatsAmount.tsx";
@@ -32,6 +33,7 @@ export function LightningInvoice({ invoice, className }: { invoice: string; clas
 
   function handlePay(event: MouseEvent) {
     event.stopPropagation();
+    if (hasJustComeToFront()) return;
     checkLogin(() =>
       runOnce(runName, () => payInvoice(invoice)).catch((error: unknown) =>
         showFailure(t("Lightning payment failed"), error),

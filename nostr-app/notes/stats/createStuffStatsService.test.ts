@@ -1,9 +1,11 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
 import { expect, test } from "vitest";
+import { createInvoice } from "../../../practice/nostr/lightning/invoice.ts";
 import type { FetchEventsOptions } from "../../services/client/lookups/eventLookups.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
+import { createPayer } from "../../services/events/testZapRequest.ts";
 import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { createStuffStatsService } from "./createStuffStatsService.ts";
 
@@ -102,6 +104,24 @@ test("a zap counts once, whether its sender or a receipt tells of it", () => {
   expect(service.addZap("ben", "note", "bill", 21)).toBe("note");
   expect(service.addZap("ben", "note", "bill", 21, "", 10, true, "receipt")).toBeUndefined();
   expect(service.getStuffStats("note")?.zaps).toHaveLength(1);
+});
+
+test("money for others doesn't count for a note, whatever the receipt names besides", async () => {
+  const sharer = "c".repeat(64);
+  const note = createFakeEvent({ pubkey: ADA, tags: [["zap", sharer]] });
+  const pay = (payee: string, milliSats: number, otherTags: string[][] = []) => {
+    const terms = { description: "", paymentHash: "00".repeat(32), createdAtSeconds: 1 };
+    const tags = [
+      ["p", payee],
+      ["e", note.id],
+    ];
+    const bill = ["bolt11", createInvoice({ ...terms, milliSats })];
+    return react([...otherTags, ...tags, bill, createPayer().describeZap("", tags)], { kind: 9735 });
+  };
+  const { relay, service } = startStats([pay(ADA, 1000), pay(sharer, 2000), pay(BEN, 3000, [["p", ADA]])]);
+  relay.lightningAddress = "ada@purse.example";
+  await service.fetchStuffStats(note);
+  expect(service.getStuffStats(note.id)?.zaps?.map(({ amount }) => amount)).toEqual([1, 2]);
 });
 
 test("silent relays leave nothing behind; later only news is asked for, by dates that can be right", async () => {

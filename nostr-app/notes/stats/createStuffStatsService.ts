@@ -1,12 +1,14 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
+import { LiveEvent } from "nostr-tools/kinds";
 import type { ClientService } from "../../services/client/clientService.ts";
 import { getNoteBech32Id } from "../../services/events/bech32Ids.ts";
 import { getEventKey } from "../../services/events/coordinates.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import type { EventServices } from "../../services/events/eventServices.ts";
-import { getFirstTagValue, isProtectedEvent } from "../../services/events/tags.ts";
+import { getTagValues, isProtectedEvent } from "../../services/events/tags.ts";
 import { parseZapReceipt } from "../../services/events/zapReceipt.ts";
+import { getReceiptTag } from "../../services/events/zapRequest.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
@@ -35,9 +37,18 @@ interface Answer {
 
 const getNowSeconds = () => Math.floor(Date.now() / 1000);
 
+/** Who may get the money for an event: its author, whom the author shares it with, and the hosts of a live stream. */
+const listPayees = (event: NostrEvent): string[] => [
+  getEventAuthor(event),
+  ...getTagValues(event, "zap"),
+  ...(event.kind === LiveEvent ? getTagValues(event, "p") : []),
+];
+
 /** Who liked, reposted and zapped what, as far as this page has heard. */
 export function createStuffStatsService({ client, validateZapReceipt }: StuffStatsDeps) {
   const records = new BoundedMap<string, StuffStats>({ maxSize: MAX_RECORDS });
+  /** By the keys of the events that were asked about. */
+  const payees = new BoundedMap<string, string[]>({ maxSize: MAX_RECORDS });
   const subscribers = new Map<string, Set<() => void>>();
   const changedKeys = new Set<string>();
   const receive = (event: NostrEvent) => fileEvents([event]).forEach(notifySoon);
@@ -67,8 +78,10 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
 
   async function fileZapReceipt(receipt: NostrEvent): Promise<void> {
     const zap = parseZapReceipt(receipt);
-    const stuffKey = getFirstTagValue(receipt, "a") || zap?.originalEventId;
+    const stuffKey = getReceiptTag(receipt, "a")?.[1] || zap?.originalEventId;
     if (!zap?.senderPubkey || !stuffKey || !(zap.amount > 0)) return;
+    // Anybody's own Lightning server can sign what it likes about others' notes.
+    if (payees.get(stuffKey)?.includes(zap.recipientPubkey) === false) return;
     if (records.get(stuffKey)?.zapPrSet?.has(zap.invoice)) return;
     if (!(await validateZapReceipt(receipt))) return;
     const { senderPubkey, invoice, amount, comment } = zap;
@@ -90,6 +103,7 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
   /** Where the author of an event takes answers, and whether they take money. */
   async function findAuthor(event: NostrEvent | undefined) {
     if (!event) return { read: [], takesZaps: false };
+    payees.set(getEventKey(event), listPayees(event));
     const author = getEventAuthor(event);
     const [{ read }, profile] = await Promise.all([
       client.fetchRelayList(author),

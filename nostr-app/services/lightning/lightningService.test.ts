@@ -5,7 +5,7 @@ import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createInvoice } from "../../../practice/nostr/lightning/invoice.ts";
 import { createFakeEvent } from "../events/createFakeEvent.ts";
-import { createBareProfile } from "../events/profile.ts";
+import { createBareProfile, type Profile } from "../events/profile.ts";
 import { createPayer } from "../events/testZapRequest.ts";
 import { createDeviceStore } from "../settings/deviceStore.ts";
 import { createTestDevice } from "../settings/testStorage.ts";
@@ -86,10 +86,12 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
     ),
     query: vi.fn(async () => receipts),
     fetchEvents: vi.fn(async () => receipts),
-    fetchProfile: async (pubkey: string) => ({
-      ...createBareProfile(pubkey),
-      lightningAddress: "ben@purse.example",
-    }),
+    fetchProfile: vi.fn(
+      async (pubkey: string): Promise<Profile> => ({
+        ...createBareProfile(pubkey),
+        lightningAddress: "ben@purse.example",
+      }),
+    ),
     findReplaceableEvent: vi.fn(async (): Promise<NostrEvent | null> => null),
     fetchRelayList: async () => RELAYS,
     fetchNewestRelayLists: async () => [RELAYS],
@@ -435,7 +437,10 @@ test("long Lightning codes lead to their server", async () => {
   const url = `https://purse.example/.well-known/lnurlp/${"long".repeat(20)}`;
   const { service, client } = startService();
   const lightningAddress = bech32.encode("lnurl", bech32.toWords(new TextEncoder().encode(url)), false);
-  client.fetchProfile = async (pubkey) => ({ ...createBareProfile(pubkey), lightningAddress });
+  client.fetchProfile.mockImplementation(async (pubkey) => ({
+    ...createBareProfile(pubkey),
+    lightningAddress,
+  }));
   const other = createLightningService({
     client,
     device: createDeviceStore(createTestDevice().storage),
@@ -499,6 +504,14 @@ describe("a zap receipt", () => {
     expect(await service.validateZapReceipt({ ...receipt, created_at: 10 })).toBe(true);
   });
 
+  test("for whoever takes no money counts only when it is from before", async () => {
+    const { service, client } = startService();
+    client.fetchProfile.mockResolvedValue({ ...createBareProfile(RECIPIENT), created_at: 20 });
+    const receipt = createReceipt(SENDER);
+    expect(await service.validateZapReceipt({ ...receipt, created_at: 21 })).toBe(false);
+    expect(await service.validateZapReceipt({ ...receipt, created_at: 20 })).toBe(true);
+  });
+
   test("of anybody counts while the server can't tell its key, but not for long", async () => {
     vi.useFakeTimers({ toFake: ["setTimeout"] });
     const { validateZapReceipt } = startService().service;
@@ -513,14 +526,15 @@ describe("a zap receipt", () => {
 test("supporters are those whose zaps add up to enough", async () => {
   server.endpoint = { callback: "https://pay.example/" };
   const [ada, teo, maker] = [createPayer(), createPayer(), createPayer(MAKER_KEY)];
-  const give = (payer: typeof ada, sats: number, comment: string, created_at: number) =>
+  const give = (payer: typeof ada, sats: number, comment: string, created_at: number, payee = maker.pubkey) =>
     createFakeEvent({
       kind: 9735,
       created_at,
       tags: [
-        ["p", RECIPIENT],
+        ["p", maker.pubkey],
+        ["p", payee],
         ["bolt11", createBill(sats * 1000).pr],
-        payer.describeZap(comment, [["p", RECIPIENT]]),
+        payer.describeZap(comment, [["p", payee]]),
       ],
     });
   const { service } = startService(createTestDevice(), [
@@ -528,6 +542,7 @@ test("supporters are those whose zaps add up to enough", async () => {
     give(ada, 600, "", 20),
     give(teo, 999, "", 30),
     give(maker, 5000, "", 40),
+    give(teo, 5000, "paid to somebody else", 50, RECIPIENT),
   ]);
   expect(await service.fetchRecentSupporters()).toEqual([
     { pubkey: ada.pubkey, amount: 1200, comment: "first", createdAt: 20 },

@@ -23,8 +23,14 @@ export interface RecentSupporter {
 function addUp(receipts: NostrEvent[]): RecentSupporter[] {
   const supporters = new Map<string, RecentSupporter>();
   for (const receipt of receipts) {
-    const { senderPubkey: pubkey, amount = 0, comment = "" } = parseZapReceipt(receipt) ?? {};
-    if (!pubkey || MAKER_PUBKEYS.includes(pubkey)) continue;
+    const {
+      senderPubkey: pubkey,
+      recipientPubkey = "",
+      amount = 0,
+      comment = "",
+    } = parseZapReceipt(receipt) ?? {};
+    // A receipt can tag more people than the one who was paid.
+    if (!pubkey || MAKER_PUBKEYS.includes(pubkey) || !MAKER_PUBKEYS.includes(recipientPubkey)) continue;
     const known = supporters.get(pubkey) ?? { pubkey, amount: 0, comment: "", createdAt: receipt.created_at };
     supporters.set(pubkey, {
       ...known,

@@ -29,7 +29,7 @@ function isProofOfPayment(preimage: string, invoice: string): boolean {
 
 /** Who signs somebody's receipts. */
 interface ReceiptSigner {
-  /** The key of their Lightning server; null when that can't tell it. */
+  /** The key of their Lightning server; null when that can't tell it, and empty for who takes no money. */
   pubkey: string | null;
   /** Seconds; the date of the profile that names the server. */
   since: number;
@@ -37,6 +37,7 @@ interface ReceiptSigner {
 
 async function findSigner(asking: Promise<Profile | null>): Promise<ReceiptSigner> {
   const profile = await asking.catch(() => null);
+  if (profile?.created_at && !profile.lightningAddress) return { pubkey: "", since: profile.created_at };
   const endpoint = profile && (await getZapEndpoint(profile));
   return { pubkey: endpoint?.nostrPubkey || null, since: profile?.created_at ?? 0 };
 }
@@ -70,7 +71,8 @@ export function createZapReceiptChecks(client: ProfileSource) {
       if (!zap || (zap.preimage && !isProofOfPayment(zap.preimage, zap.invoice))) return false;
       const signer = await signerLoader.load(zap.recipientPubkey);
       if (signer.pubkey === null || signer.pubkey === receipt.pubkey) return true;
-      if (receipt.created_at <= signer.since) return false;
+      // Who takes none now may have taken some before.
+      if (receipt.created_at <= signer.since) return signer.pubkey === "";
       // The recipient may have moved to another wallet since that profile.
       const newest = await newestSignerLoader.load(zap.recipientPubkey);
       if (newest.pubkey === null) return newest.since > signer.since;

@@ -1,5 +1,7 @@
 const MAX_PAUSE_MS = 500;
 const MAX_DISTANCE = 8;
+/** No system waits for so long for the second half of a double click. */
+const MAX_DOUBLE_CLICK_MS = 5000;
 const OVERLAYS = '[role="menu"], [role="dialog"], [role="alertdialog"], .overlay, .outside-layer';
 
 interface Press {
@@ -13,21 +15,26 @@ interface Press {
 let last: Press = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY, overlay: null };
 let isRepeated = false;
 let isMisplaced = false;
+let isAlone = false;
 
 const isGone = (overlay: HTMLElement) => !overlay.isConnected || overlay.dataset.state === "closed";
 
 function handlePress({ clientX: x, clientY: y, timeStamp: at, target }: PointerEvent): void {
   const distance = Math.max(Math.abs(x - last.x), Math.abs(y - last.y));
   isRepeated = at - last.at < MAX_PAUSE_MS && distance < MAX_DISTANCE;
+  isAlone = at - last.at > MAX_DOUBLE_CLICK_MS;
   isMisplaced = isRepeated && last.overlay !== null && isGone(last.overlay);
   const overlay = target instanceof Element ? target.closest<HTMLElement>(OVERLAYS) : null;
   last = { x, y, at, overlay: isMisplaced ? last.overlay : overlay };
 }
 
-/** The first half of a double click has closed a menu: the second one must not reach what lies beneath. */
+/**
+ * The first half of a double click has closed a menu, or a window of another site that lay above this page: the second one
+ * must not reach what lies beneath.
+ */
 function dropMisplaced(event: MouseEvent): void {
   // Two presses that the browser doesn't count as one double click are both meant.
-  if (!isMisplaced || event.detail < 2) return;
+  if (!(isMisplaced || isAlone) || event.detail < 2) return;
   event.preventDefault();
   event.stopPropagation();
 }
@@ -41,3 +48,14 @@ globalThis.window?.addEventListener("click", dropMisplaced, { capture: true });
  * opened must not take the second one for an answer.
  */
 export const isRepeatedPress = (): boolean => isRepeated;
+
+/** Whoever aims at one window sees only after a while that another one has come under the pointer. */
+const NOTICE_MS = 500;
+let cameToFrontAtMs = Number.NEGATIVE_INFINITY;
+
+globalThis.window?.addEventListener("focus", () => {
+  cameToFrontAtMs = performance.now();
+});
+
+/** Another site's window may have closed right above what was pressed. */
+export const hasJustComeToFront = (): boolean => performance.now() - cameToFrontAtMs < NOTICE_MS;
