@@ -59,7 +59,7 @@ test.each([
   );
   const { carryOut } = bunker;
   bunker.handle = async (request) => {
-    if (request.method === "sign_event") throw new Error("not today");
+    if (name === "refuses" && request.method === "sign_event") throw new Error("not today");
     return carryOut(request);
   };
   await expect(switchSigner()).rejects.toThrow(error);

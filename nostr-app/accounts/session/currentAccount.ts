@@ -17,7 +17,6 @@ export type AccountStorage = Pick<
   | "getAccounts"
   | "findAccount"
   | "getCurrentAccount"
-  | "getEncryptionKeyPrivkey"
   | "addAccount"
   | "removeAccount"
   | "switchAccount"

@@ -21,6 +21,8 @@ import { showLoginFailure } from "./showLoginFailure.ts";
 import type { SignerFactory } from "./signerFactory.ts";
 
 const SAVING_TIME_LIMIT_MS = 10_000;
+/** A remote signer may ask its user first. */
+const APPROVAL_TIME_LIMIT_MS = 300_000;
 
 export interface LoginDeps {
   storage: AccountStorage;
@@ -88,19 +90,13 @@ export function createLogins(deps: LoginDeps): Logins {
     return finish(number, { pubkey, signerType: "nip-07" }, signer);
   }
 
-  /**
-   * Any signer can name any public key. For somebody who is or was on this device it must prove that it signs for them; the
-   * event says nothing and goes nowhere.
-   */
+  /** Any signer can name any public key: it must prove that it signs for it. The event says nothing and goes nowhere. */
   async function checkOwner(signer: BunkerLoginSigner | NostrConnectSigner, pubkey: string): Promise<void> {
-    const isKnown =
-      storage.getAccounts().some((account) => account.pubkey === pubkey) ||
-      storage.getEncryptionKeyPrivkey(pubkey) !== null;
-    if (!isKnown) return;
     const content = bytesToHex(crypto.getRandomValues(new Uint8Array(16)));
     const created_at = Math.floor(Date.now() / 1000);
     try {
-      const event = await signer.signEvent({ kind: HTTPAuth, content, tags: [], created_at });
+      const draft = { kind: HTTPAuth, content, tags: [], created_at };
+      const event = await signer.signEvent(draft, APPROVAL_TIME_LIMIT_MS);
       if (event.pubkey === pubkey && event.content === content) return;
       throw new Error(lookupMessage("Invalid bunker"));
     } catch (error) {

@@ -271,16 +271,14 @@ test("a remote signer's own key is never taken for the user's", async () => {
   await eventually(async () => expect(await relay.connections()).toBe(1));
 });
 
-test.each([true, false])("a signer only claims to be somebody's who is here (%s), or was", async (isHere) => {
-  const bunker = await createTestBunker(getTestRelay(`session-claims-${isHere}`).url, ben.key);
+test("a signer only claims to be somebody's", async () => {
+  const bunker = await createTestBunker(getTestRelay("session-claims").url, ben.key);
   onTestFinished(bunker.close);
-  const { session, storage } = await startTestAccounts();
-  if (isHere) await session.actions.nsecLogin(ada.nsec);
-  else storage.setEncryptionKeyPrivkey(ada.pubkey, "opens private messages");
+  const { session } = await startTestAccounts();
   const { carryOut } = bunker;
   bunker.handle = async (request) => (request.method === "get_public_key" ? ada.pubkey : carryOut(request));
   await expect(session.actions.bunkerLogin(bunker.url)).rejects.toThrow("Invalid bunker");
-  expect(session.get().accounts).toEqual(isHere ? [toPointer(ada, "nsec")] : []);
+  expect(session.get().accounts).toEqual([]);
 });
 
 test("a remote signer whose answer got lost lets the same client in again, though its secret is used", async () => {

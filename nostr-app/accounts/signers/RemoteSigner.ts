@@ -118,9 +118,12 @@ export abstract class RemoteSigner {
     }
   }
 
-  async signEvent(draft: EventTemplate): Promise<NostrEvent> {
+  async signEvent(draft: EventTemplate, timeoutMs?: number): Promise<NostrEvent> {
     try {
-      return await withSignerTimeout(this.ask((client) => client.signEvent(draft)));
+      return await withSignerTimeout(
+        this.ask((client) => client.signEvent(draft)),
+        timeoutMs,
+      );
     } catch (error) {
       const size = measureRequest(draft);
       if (!(error instanceof UnreachableSignerError) || size <= LARGE_EVENT_BYTES || !navigator.onLine)

@@ -344,13 +344,17 @@ test("where 'restricted' means it, visitors go on, and an answer is signed once"
   const { client } = createTestClient([home]);
   const end = await new Promise((resolve) => {
     const startLogin = () => resolve("login");
-    client.subscribe([home.url], { kinds: [1] }, { startLogin, onclose: (_, text) => resolve(text) });
+    client.subscribe(
+      [home.url, inbox.url],
+      { kinds: [1] },
+      { startLogin, onclose: (_, text) => resolve(text) },
+    );
   });
   expect(end).toBe(reason);
 
   const { signer, sign } = createPerson();
   client.signer = signer;
-  await expect(client.publishEvent([inbox.url], sign({}))).rejects.toThrow();
+  await expect(client.publishEvent([inbox.url], sign({ tags: [["p", "a".repeat(64)]] }))).rejects.toThrow();
   expect(signer.signEvent).not.toHaveBeenCalled();
 });
 

@@ -142,7 +142,9 @@ export function createPublishing(deps: PublishingDeps) {
     const author = getSigner();
     const getOwnAuthenticator = () => (getSigner() === author ? getAuthenticator() : undefined);
     // An answer goes to other people's relays, too, which may take nothing but from their members.
-    const isLoginWorthTrying = event.kind === AdditionalKind.GIFT_WRAP || deps.isChosenRelay(url);
+    const isAnswer = event.tags.some(([name, value]) => name === "p" && value !== event.pubkey);
+    const isAimed = event.kind === AdditionalKind.GIFT_WRAP || event.tags.some(([name]) => name === "-");
+    const isLoginWorthTrying = !isAnswer || isAimed || deps.isChosenRelay(url);
     const relay = await publishTo(pool, url, event, getOwnAuthenticator, isLoginWorthTrying);
     trackEventSeenOn(event.id, relay);
   }

@@ -113,8 +113,9 @@ export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: Relay
         getAuthenticator,
         // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and
         // must not be missed for one wrong press.
-        mayLogIn(url, relay, reason) {
-          if (!mayServeAfterLogin(relay, reason, getSigner() !== undefined)) return false;
+        mayLogIn(url, relay, reason, isAlone) {
+          // Visitors can do without one relay of several.
+          if (!mayServeAfterLogin(relay, reason, isAlone || getSigner() !== undefined)) return false;
           const isOwn = isAbout(getPubkey());
           return isVain(url) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
         },

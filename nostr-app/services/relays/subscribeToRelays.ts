@@ -38,8 +38,8 @@ export interface RelaysHandlers
   /** Logs in at a relay that demands it; none when nobody is logged in. */
   getAuthenticator?: () => ((relay: RelayHandle) => Promise<unknown>) | undefined;
   startLogin?: () => void;
-  /** Whether a login may turn this refusal, and the relay may learn who asks. */
-  mayLogIn?: (url: string, relay: RelayHandle, reason: string) => boolean;
+  /** Whether a login may turn this refusal, and the relay may learn who asks. `isAlone` says that no other one is asked. */
+  mayLogIn?: (url: string, relay: RelayHandle, reason: string, isAlone: boolean) => boolean;
   /** Whether a relay that has only asked who is there may hold back what is for the user alone, and must be told. */
   isPrivate?: (url: string) => boolean;
   /** A relay knows who asks, and still refuses to answer him. */
@@ -212,7 +212,7 @@ export function subscribeToRelays(
     const { hasAuthed } = state;
     const isLoggedIn = hasAuthed?.relay === relay && hasAuthed.generation === relay.generation;
     if (isLoggedIn && REFUSES_PERSON.test(reason)) handlers.onVainLogin?.(url);
-    const canLogIn = !isLoggedIn && handlers.mayLogIn?.(url, relay, reason);
+    const canLogIn = !isLoggedIn && handlers.mayLogIn?.(url, relay, reason, states.size === 1);
     if (isClosed || !canLogIn) return markClosed(url, state, reason);
     const authenticate = handlers.getAuthenticator?.();
     if (!authenticate) return handlers.startLogin ? handlers.startLogin() : markClosed(url, state, reason);
