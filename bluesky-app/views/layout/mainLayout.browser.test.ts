@@ -229,6 +229,17 @@ test("a screen may have something better to do than to scroll up", async () => {
   scrollTo.mockRestore();
 });
 
+test("what joins the page above its reader moves nothing beside the navigation either", async () => {
+  window.dispatchEvent(new Event("wheel"));
+  window.scrollTo({ top: 1000, behavior: "instant" });
+  await frames(3);
+  const row = document.createElement("p");
+  row.style.cssText = "height: 150px; margin: 0";
+  router.currentPage?.querySelector("main")?.before(row);
+  await vi.waitFor(() => expect(window.scrollY).toBe(1150));
+  row.remove();
+});
+
 test("counts change without the page, and the pages stay the same elements", async () => {
   const before = router.currentPage;
   $unread.set(45);
