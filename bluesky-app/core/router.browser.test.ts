@@ -158,15 +158,17 @@ describe("Back", () => {
       question.showModal();
     });
     await isHeld();
-    // Who presses nothing but Back closes the question with every second press, and stays on the page.
-    isPressed.mockReturnValue(false);
+    // Who presses nothing but the keys for Back closes the question with every second press, and stays on the page.
     const steps: boolean[] = [];
+    const { length } = window.history;
     for (let step = 0; step < 4; step++) {
+      window.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowLeft", altKey: true }));
       await back();
       await isHeld();
       steps.push(question.open);
     }
     expect([steps, sheet.open, visible(), since()]).toEqual([[true, false, true, false], true, ["a7"], []]);
+    expect(window.history.length).toBe(length);
   });
 
   test("of the client's own goes past what lies over the page", async () => {

@@ -16,6 +16,11 @@ function readMark(): Mark | undefined {
 
 const markEntry = (state: object | null, layers: Mark | undefined) => ({ ...state, layers });
 
+/** Such as those for Back: browsers don't take them for a press on the page, and pass over entries added after them. */
+const isBrowserKey = (event: Event) =>
+  event instanceof KeyboardEvent &&
+  (event.altKey || event.metaKey || ["Control", "Escape", "Shift"].includes(event.key));
+
 /**
  * Lets Back close what lies over the page, the topmost first, and leave the page only then. Some phones do that by
  * themselves; other browsers know only their history. So each layer gets an entry there. When it is closed in another way
@@ -40,7 +45,8 @@ export class Layers {
       }
       this.#holdEntries();
     }).observe(document, { subtree: true, attributeFilter: ["open"] });
-    const onPress = () => {
+    const onPress = (event: Event) => {
+      if (isBrowserKey(event)) return;
       this.#hasPressed = true;
       // After whatever the press does: it may close the layer.
       setTimeout(() => this.#holdEntries());
