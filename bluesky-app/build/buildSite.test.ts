@@ -32,6 +32,10 @@ test("every module and library that a written module imports is found through th
   expect([...site.files.keys()].filter((path) => /\.test-|\/flows\//.test(path))).toEqual([]);
 });
 
+test("Safari, too, leaves out of a selection what can't be selected", () => {
+  expect(readPage(site.files, "/index.html")).toMatch(/\.avatar-baseline\{[^}]*-webkit-user-select:none/);
+});
+
 test("other settings change the file of the settings alone, so the rest stays cached", async () => {
   const other = await buildSite({ settings: { plcDirectoryUrl: "http://localhost:1" } });
   const before = readImportMap(site.files);

@@ -144,7 +144,9 @@ async function joinStyles(parts: readonly string[]): Promise<string> {
   const sources = await Promise.all(
     parts.map((part) => readFile(join(folder, `styles/${part}.css`), "utf8")),
   );
-  return (await transform(sources.join("\n"), { loader: "css", minify: true, target: "es2023" })).code.trim();
+  // Safari knows some properties only by names of its own.
+  const target = ["es2023", "safari17"];
+  return (await transform(sources.join("\n"), { loader: "css", minify: true, target })).code.trim();
 }
 
 /** Gives the link to the style sheet. */
