@@ -49,6 +49,7 @@ export class FeedTabs {
     this.#feedScrollState.store(before);
     drawnFeeds.$materializedFeedUris.add(before);
     mutations.setSelectedFeedUri(uri);
+    feeds.retrySelectedFeed();
     feeds.reloadFeedWithoutOthers();
     await this.#feedScrollState.restore(uri);
     seenPosts?.check(uri);
@@ -65,7 +66,9 @@ export class FeedTabs {
     const selectedUri = this.#readSelectedUri();
     const uriBefore = this.#uriAtHide;
     this.#uriAtHide = null;
-    if (uriBefore === null || uriBefore === selectedUri) return;
+    if (uriBefore === null) return;
+    this.#with.feeds.retrySelectedFeed();
+    if (uriBefore === selectedUri) return;
     this.#feedScrollState.store(uriBefore, scrollY);
     await this.#feedScrollState.restore(selectedUri);
   }

@@ -78,9 +78,13 @@ export class HomeFeeds {
     if (uri !== FOLLOWING_FEED_URI && this.$items.get() === null) return;
     untrack(() => {
       if (this.#isMissing(uri)) this.loadPage(uri).catch(logFeedFailure);
-      // Loaded beforehand it may have failed long ago.
-      else if (!this.#dataLayer.hasCachedFeed(uri)) void this.#dataLayer.requests.tryAgain(getRequestId(uri));
     });
+  }
+
+  /** For whoever comes to it: loaded beforehand it may have failed long ago. */
+  retrySelectedFeed(): void {
+    const uri = untrack(() => this.getSelectedUri());
+    if (!this.#dataLayer.hasCachedFeed(uri)) void this.#dataLayer.requests.tryAgain(getRequestId(uri));
   }
 
   /** Whoever comes back after following their first people finds what these have written. */

@@ -66,17 +66,19 @@ it("asks again for a feed that failed while it was loaded beforehand, once someb
   const getFeed = vi
     .fn(async () => ({ feed: [{ post: makePost("anna/1") }], cursor: null }))
     .mockRejectedValueOnce(createRefusal(400));
+  const getFollowingFeed = vi.fn().mockRejectedValue(createRefusal(400));
   screen = await openScreen(homeView, {
     preferences: pinning("other"),
     api: {
       getFeedGenerators: async (uris: string[]) => uris.map((uri) => makeFeed(uri)),
-      getFollowingFeed: async () => ({ feed: [], cursor: null }),
+      getFollowingFeed,
       getFeed,
     },
   });
   const { root } = screen;
   await vi.waitFor(() => expect(getFeed).toHaveBeenCalledOnce());
   await frames(3);
+  expect(getFollowingFeed).toHaveBeenCalledOnce();
   root.querySelector<HTMLElement>("[role=tab]:not([aria-selected=true])")?.click();
   await vi.waitFor(() => expect(root.textContent).toContain("anna/1"));
 });
