@@ -297,14 +297,17 @@ test("cards of lists and starter packs lead out by an address that exists", () =
   const pack = place.querySelector("a");
   expect(pack && new URL(pack.href).pathname).toBe("/starter-pack/did:plc:c/s");
   expect(pack?.querySelector("img")?.src).toBe(`${OG_CARD_SERVICE_URL}/start/did:plc:c/s`);
-  draw(
-    quoteOf({
-      $type: "app.bsky.graph.defs#listView",
-      uri: "at://did:plc:c/app.bsky.graph.list/l",
-      name: "Pilots",
-      creator: makeAccount("c"),
-    }),
-  );
+  const pilots = {
+    $type: "app.bsky.graph.defs#listView",
+    uri: "at://did:plc:c/app.bsky.graph.list/l",
+    name: "Pilots",
+  };
+  draw(quoteOf(pilots));
+  expect([place.querySelector("a")?.pathname, getText("a")]).toEqual([
+    "/profile/did:plc:c/lists/l",
+    "Pilots List",
+  ]);
+  draw(quoteOf({ ...pilots, creator: makeAccount("c") }));
   const list = place.querySelector("a");
   expect(list && new URL(list.href).pathname).toBe("/profile/c.example/lists/l");
   expect(getText("a")).toBe("Pilots List by @c.example");

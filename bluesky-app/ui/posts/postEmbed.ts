@@ -14,7 +14,7 @@ import {
   hasValidHandle,
 } from "../../core/dataHelpers.ts";
 import { infoIconTemplate, playIconTemplate } from "../../core/icons.ts";
-import { getPermalinkOrigin, linkToFeed, linkToPost } from "../../core/navigation.ts";
+import { getPermalinkForList, getPermalinkOrigin, linkToFeed, linkToPost } from "../../core/navigation.ts";
 import { classnames } from "../../core/utils.ts";
 import type {
   JoinLinkPreview,
@@ -24,6 +24,7 @@ import type {
   QuotedRecordView,
 } from "../../core/wire.ts";
 import type { PostPlugins } from "../drawing/collaborators.ts";
+import type { WithoutCreator } from "../lists/feedRows.ts";
 import { stopClick } from "../media/gif.ts";
 import {
   externalTemplate,
@@ -320,10 +321,10 @@ function feedGeneratorTemplate(feed: Feed): TemplateResult {
   >`;
 }
 
-function listTemplate(list: List): TemplateResult {
+function listTemplate(list: WithoutCreator<List>): TemplateResult {
   return html`<a
     class="record-card"
-    href=${`${getPermalinkOrigin()}/profile/${idOf(list.creator)}/lists/${getRKey(list)}`}
+    href=${getPermalinkForList(list)}
     target="_blank"
     rel="noopener"
     data-external="true"
@@ -333,7 +334,7 @@ function listTemplate(list: List): TemplateResult {
       image: list.avatar ? cdnImageUrl(list.avatar) : "/img/list-avatar-fallback.svg",
       imageAlt: list.name,
       title: list.name,
-      subtitle: `List by ${formatHandle(list.creator)}`,
+      subtitle: list.creator ? `List by ${formatHandle(list.creator)}` : "List",
     })}</a
   >`;
 }
