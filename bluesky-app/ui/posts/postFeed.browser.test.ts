@@ -97,10 +97,10 @@ it("keeps far posts as bare heights, so that nothing moves, and has them back in
   await vi.waitFor(() => expect([window.scrollY, isFilled(0)]).toEqual([0, true]));
 });
 
-it("leaves all others their elements when a post goes", () => {
+it("leaves all others their elements when a post goes, or others come at either end", () => {
   const feed = Array.from({ length: 200 }, (_, number) => ({ post: makePost(`a/${number}`) }));
-  const rows = [...draw(feed).querySelectorAll(".feed-item")];
-  draw(feed.filter((_, index) => index !== 3));
+  const rows = [...draw(feed.slice(50, 150)).querySelectorAll(".feed-item")];
+  draw(feed.filter((_, index) => index !== 53));
   expect(rows.filter((row) => !row.isConnected)).toEqual([rows[3]]);
 });
 

@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
 import "../lists/infinite-scroll-container.ts";
 import { getHidingLabel, isBlockedPost, isEmptyPost, isPostView } from "../../core/dataHelpers.ts";
 import { heartIconTemplate, replyIconTemplate, repostIconTemplate } from "../../core/icons.ts";
@@ -10,7 +9,7 @@ import { drawEach } from "../drawing/drawEach.ts";
 import { drawWhenChanged } from "../drawing/drawWhenChanged.ts";
 import { drawWhenNear } from "../drawing/drawWhenNear.ts";
 import { loadMoreHandler } from "../lists/paging.ts";
-import { groupRows } from "../lists/rowGroups.ts";
+import { drawInGroups } from "../lists/rowGroups.ts";
 import { mutedParentToggleTemplate } from "./coveredContent.ts";
 import { isOwnPost, type PostSurroundings, type SmallPostOptions, smallPostTemplate } from "./postCard.ts";
 
@@ -194,7 +193,14 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     const content = drawWhenChanged(item, shown, () =>
       feedItemTemplate(item, feedGenerator, { ...surroundings, hiddenPostUris, coversMuted, lazyLoadImages }),
     );
-    return { key, uri: post.uri, content };
+    return {
+      key,
+      content: html`<div
+        class="feed-item"
+        data-post-uri=${post.uri}
+        data-feed-generator-uri=${feedGenerator?.uri ?? ""}
+      >${drawWhenNear(content)}</div>`,
+    };
   });
   return html`<div class="feed">
     <infinite-scroll-container
@@ -203,21 +209,7 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
       ?disabled=${!canLoadMore}
       @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
     >
-      ${repeat(
-        groupRows(items),
-        ({ key }) => key,
-        ({ rows }) => html`<div>
-          ${repeat(
-            rows,
-            ({ key }) => key,
-            ({ uri, content }) => html`<div
-              class="feed-item"
-              data-post-uri=${uri}
-              data-feed-generator-uri=${feedGenerator?.uri ?? ""}
-            >${drawWhenNear(content)}</div>`,
-          )}
-        </div>`,
-      )}
+      ${drawInGroups(items)}
       <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) && !failure })}>
         ${failure ?? nothing}
         ${feed.cursor && !failure ? html`<div class="spinner" role="status" aria-label="Loading"></div>` : nothing}

@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
 import {
   type ConvoPreview,
   formatHandle,
@@ -14,7 +13,7 @@ import type { ChatInteraction, ConvoView, Profile } from "../../core/wire.ts";
 import { drawEach } from "../../ui/drawing/drawEach.ts";
 import { drawWhenChanged } from "../../ui/drawing/drawWhenChanged.ts";
 import { drawWhenNear } from "../../ui/drawing/drawWhenNear.ts";
-import { groupRows } from "../../ui/lists/rowGroups.ts";
+import { drawInGroups } from "../../ui/lists/rowGroups.ts";
 import { type ConvoProfile, getOtherMembers } from "../../ui/messages/people.ts";
 import { avatarGroupTemplate, avatarTemplate } from "../../ui/people/avatar.ts";
 
@@ -76,19 +75,9 @@ export function convoListTemplate<Options extends ConvoRowOptions>(
   const rows = drawEach(convos, (convo) => {
     const options = getOptions(convo);
     const content = drawWhenChanged(convo, Object.values(options), () => drawRow(options));
-    return { key: convo.id, content };
+    return { key: convo.id, content: html`<div class="convo-item">${drawWhenNear(content)}</div>` };
   });
-  return repeat(
-    groupRows(rows),
-    ({ key }) => key,
-    (group) => html`<div>
-      ${repeat(
-        group.rows,
-        ({ key }) => key,
-        ({ content }) => html`<div class="convo-item">${drawWhenNear(content)}</div>`,
-      )}
-    </div>`,
-  );
+  return drawInGroups(rows);
 }
 
 function convoSkeletonTemplate({ withButtons = false } = {}): TemplateResult {
