@@ -6,8 +6,9 @@ import { richTextTemplate, richTextTokensTemplate, truncateUrl } from "./richTex
 
 const holder = document.createElement("div");
 const getContainer = () => holder.querySelector<HTMLElement>(".rich-text")!;
+const getContent = () => getContainer().firstElementChild!;
 const getMarkup = () =>
-  getContainer()
+  getContent()
     .innerHTML.replace(/<!--.*?-->/g, "")
     .replace(/\s+>/g, ">");
 
@@ -73,7 +74,7 @@ test("a text keeps its own white space and gets none from its container", () => 
   const text = "  one\n\n<b>two</b> ";
   render(richTextTemplate({ text }), holder);
   expect(getContainer().textContent).toBe(text);
-  expect(getContainer().childElementCount).toBe(0);
+  expect(getContent().childElementCount).toBe(0);
 });
 
 test("a block takes one line feed on each side; what is about to be replaced keeps its room unseen", () => {

@@ -117,8 +117,10 @@ export function richTextTokensTemplate({
     return token.type === "block" ? html`<div class="rich-text-block">${element}</div>` : element;
   });
   const className = classnames("rich-text", { "rich-text-emoji-only": isEmojiOnlyTokens(tokens) });
+  // For "auto" browsers look through the whole container at each insertion, and a post can hold thousands of links.
+  const content = html`<span>${parts}</span>`;
   // White space is shown as it stands, so the container holds none of its own.
-  return html`<div class=${className} lang=${lang ?? nothing} dir="auto">${parts}</div>`;
+  return html`<div class=${className} lang=${lang ?? nothing} dir="auto">${content}</div>`;
 }
 
 export function richTextTemplate({
