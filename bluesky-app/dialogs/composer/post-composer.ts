@@ -307,7 +307,8 @@ export class PostComposer extends SheetElement implements Composer {
     // The picker lies over the post, which may not be finished.
     if (event.target instanceof Element && event.target.closest("gif-picker-dialog")) return;
     event.preventDefault();
-    if (this.hasContent()) void this.sending.send();
+    // A key that is held may have been pressed in another window.
+    if (this.hasContent() && !event.repeat) void this.sending.send();
   }
 
   protected draw(): void {

@@ -130,7 +130,8 @@ it("leaves a long list of one's own posts whole", async () => {
   expect(dataLayer.dataStore.$feeds.get("following")?.feed).toHaveLength(62);
 });
 
-it("opens the composer each time that an address asks for a new post", async () => {
+it("opens the composer each time that an address asks for a new post, once the window has the focus", async () => {
+  const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
   const address = window.location.href;
   onTestFinished(() => window.history.replaceState(null, "", address));
   window.history.replaceState(null, "", "/intent/compose?text=Sign");
@@ -144,6 +145,11 @@ it("opens the composer each time that an address asks for a new post", async () 
     context: { postComposerService: { composePost } },
     router: { go: async () => {}, currentPath: "/" },
   });
+  await vi.waitFor(() => expect(hasFocus).toHaveBeenCalled());
+  await frames(3);
+  expect(composePost).not.toHaveBeenCalled();
+  hasFocus.mockReturnValue(true);
+  window.dispatchEvent(new FocusEvent("focus"));
   await vi.waitFor(() => expect(composePost).toHaveBeenCalledOnce());
   screen.hide();
   screen.show();

@@ -6,7 +6,7 @@ import { hashtagIconTemplate } from "../../core/icons.ts";
 import { onceShown } from "../../core/pageLife/drawnAhead.ts";
 import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../../core/router.ts";
 import { untrack } from "../../core/signals.ts";
-import { classnames, offerFromModule } from "../../core/utils.ts";
+import { classnames, isTouchOnlyDevice, offerFromModule, wait } from "../../core/utils.ts";
 import { TIMELINE } from "../../dataLayer/derived.ts";
 import { headerTemplate } from "../../ui/controls/header.ts";
 import { loadErrorTemplate, requestErrorTemplate } from "../../ui/controls/loadError.ts";
@@ -22,6 +22,8 @@ import { FeedTabs } from "./feedTabs.ts";
 import { SeenPostObservers } from "./seenPosts.ts";
 
 const WELCOME_SEEN_KEY = "welcome-modal-seen";
+/** So long what was pressed may still be meant for a window that has just gone from above this one. */
+const UNCOVERED_MS = 1000;
 
 /** The start page: one feed at a time, the pinned others a tab away. */
 export async function homeView({ root, layout, router, context }: ScreenCall): Promise<void> {
@@ -112,6 +114,13 @@ async function loadPageData({ dataLayer, isAuthenticated }: ViewContext): Promis
   await declarative.ensurePinnedItems();
 }
 
+/** Another site's window could close under a key that then sends the text which that site has put here. */
+async function waitForFocus(): Promise<void> {
+  if (document.hasFocus() || isTouchOnlyDevice()) return;
+  await new Promise((resolve) => window.addEventListener("focus", resolve, { once: true }));
+  await wait(UNCOVERED_MS);
+}
+
 /** Some addresses ask for a new post, and may bring its text; whoever has gone on meanwhile no longer wants it here. */
 async function composeOnArrival(
   { dataLayer, isAuthenticated, postComposerService }: ViewContext,
@@ -121,6 +130,7 @@ async function composeOnArrival(
   const { pathname, search } = window.location;
   if (pathname !== "/intent/compose" || !isAuthenticated) return;
   const currentUser = await dataLayer.declarative.ensureCurrentUser();
+  await waitForFocus();
   if (!presence.isPresent) return;
   await router.go("/", { replace: true });
   if (router.currentPath !== "/") return;
