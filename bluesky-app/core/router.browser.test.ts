@@ -183,6 +183,21 @@ describe("Back", () => {
     expect(visible()).toEqual(["before12"]);
   });
 
+  test("after the client's own from a visit's first page doesn't lead to that again", async () => {
+    await startAt("/page/before14");
+    await startAt("/page/a14");
+    window.history.replaceState(null, "");
+    const layer = open(document.createElement("dialog"));
+    await isHeld();
+    layer.close();
+    const shown = nextShow();
+    router.back({ fallbackRoute: "/page/home14" });
+    await shown;
+    expect(visible()).toEqual(["home14"]);
+    await stepBack();
+    expect(visible()).toEqual(["before14"]);
+  });
+
   test("closes what has opened by itself once its user has pressed something", async () => {
     await startAt("/page/a9");
     isPressed.mockReturnValue(false);

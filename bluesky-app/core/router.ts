@@ -270,7 +270,11 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     const { previousRoute } = this;
     if (shouldOpenInNewTab()) openInNewTab(previousRoute ?? "/");
     else if (previousRoute) this.#layers.leavePage();
-    else this.go(fallbackRoute ?? "/", { replace: true }).catch(reportFailedLoad);
+    else {
+      this.#layers.replacePage(() => {
+        this.go(fallbackRoute ?? "/", { replace: true }).catch(reportFailedLoad);
+      });
+    }
   }
 
   #storeScroll(): void {

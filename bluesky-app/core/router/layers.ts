@@ -35,6 +35,8 @@ export class Layers {
   #above: { state: object | null; address: string } | null = null;
   /** Since the last step in the history. */
   #hasPressed = false;
+  /** Waits for the page's own entry. */
+  #replace: (() => void) | null = null;
 
   constructor() {
     new MutationObserver((changes) => {
@@ -68,11 +70,28 @@ export class Layers {
     window.history.go(-1 - (readMark()?.level ?? 0));
   }
 
+  /** From the entry of a layer: the page's own would stay below the one that takes its place. */
+  replacePage(replace: () => void): void {
+    const level = readMark()?.level ?? 0;
+    if (level === 0) {
+      replace();
+      return;
+    }
+    this.#replace = replace;
+    window.history.go(-level);
+  }
+
   /** For each step in the history: true when it leads no further than to the page that is shown. */
   takeBack(): boolean {
     const left = this.#mark;
     this.#mark = readMark();
     this.#hasPressed = false;
+    const replace = this.#replace;
+    if (replace) {
+      this.#replace = null;
+      replace();
+      return true;
+    }
     const topmost = this.#listLayers().at(-1);
     const levelsUp = left && this.#mark?.pageEntry === left.pageEntry ? this.#mark.level - left.level : 0;
     // For a layer that has stayed.
