@@ -69,8 +69,16 @@ export function embedViewRecordToPostView(viewRecord: QuotedRecordView): PostVie
   };
 }
 
+function withoutEmbeds(quote: QuotedRecord): QuotedRecord {
+  if (quote.$type !== "app.bsky.embed.record#viewRecord" || !quote.embeds) return quote;
+  const { embeds: _, ...rest } = quote;
+  return rest;
+}
+
+/** The post as the app view sends it in a quote: what it quotes itself comes without embeds, or the chain had no end. */
 export function createEmbedFromPost(post: PostView): QuotedRecordView & { $type: string } {
   const { uri, cid, author, labels, likeCount, replyCount, repostCount, quoteCount, indexedAt } = post;
+  const { embed } = transformQuote(post, withoutEmbeds);
   return {
     $type: "app.bsky.embed.record#viewRecord",
     uri,
@@ -83,7 +91,7 @@ export function createEmbedFromPost(post: PostView): QuotedRecordView & { $type:
     repostCount,
     quoteCount,
     indexedAt,
-    ...(post.embed ? { embeds: [post.embed] } : {}),
+    ...(embed ? { embeds: [embed] } : {}),
   };
 }
 

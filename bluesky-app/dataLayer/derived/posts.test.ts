@@ -133,6 +133,20 @@ describe("blocks", () => {
       embed: { record: { uri: postUri("a/1"), embeds: [{ record: { uri: postUri("b/1") } }] } },
     });
   });
+
+  it("show no more than two quotes of a long chain", () => {
+    const { derived, dataStore } = setUpDerived();
+    const embed = (name: string) => ({ embed: blockedQuoteOf(name) });
+    const chain = [
+      makePost("a/1", embed("b/1")),
+      makePost("b/1", embed("a/2")),
+      makePost("a/2", embed("b/2")),
+    ];
+    dataStore.setPosts([...chain, makePost("b/2")]);
+    const [{ record }] = Object(derived.$hydratedPosts.get(postUri("a/1"))).embed.record.embeds;
+    expect(record.uri).toBe(postUri("a/2"));
+    expect(record).not.toHaveProperty("embeds");
+  });
 });
 
 describe("what a loaded timeline still holds of somebody", () => {

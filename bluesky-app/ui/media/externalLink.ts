@@ -3,6 +3,10 @@ import { isVideoLink } from "../../core/dataHelpers.ts";
 import { playIconTemplate } from "../../core/icons.ts";
 import { sanitizeUri } from "../../core/utils.ts";
 
+/** More than a card has room for. Browsers lay out the whole text before they cut it, and some are endless. */
+const MAX_TEXT_LENGTH = 500;
+const shorten = (text: string) => text.slice(0, MAX_TEXT_LENGTH);
+
 export interface ExternalLinkOptions {
   url: string;
   title: string;
@@ -40,6 +44,7 @@ export function externalLinkTemplate({
       event.preventDefault();
     }
   };
+  const shownTitle = shorten(title || url);
   const isVideo = isVideoLink(url);
   const playIcon = isVideo ? html`<span class="external-link-play">${playIconTemplate()}</span>` : nothing;
   const domain = getDomainFromUri(url);
@@ -48,21 +53,21 @@ export function externalLinkTemplate({
     href=${sanitizeUri(url)}
     target="_blank"
     rel="noopener noreferrer"
-    aria-label=${ariaLabel ?? (title || url)}
+    aria-label=${ariaLabel ?? shownTitle}
     @click=${onLinkClick}
   >
     ${
       image
         ? html`<div class="external-link-image">
-            <img src=${image} alt=${title} loading=${lazyLoadImages ? "lazy" : "eager"} decoding="async" />${playIcon}
+            <img src=${image} alt=${title && shownTitle} loading=${lazyLoadImages ? "lazy" : "eager"} decoding="async" />${playIcon}
           </div>`
         : isVideo
           ? html`<div class="external-link-image external-link-placeholder">${playIcon}</div>`
           : nothing
     }
     <div class="external-link-text">
-      <div class="external-link-title" dir="auto">${title || url}</div>
-      ${description ? html`<div class="external-link-description" dir="auto">${description}</div>` : nothing}
+      <div class="external-link-title" dir="auto">${shownTitle}</div>
+      ${description ? html`<div class="external-link-description" dir="auto">${shorten(description)}</div>` : nothing}
       <hr />
       <div class="external-link-domain">${domain ?? nothing}</div>
     </div>

@@ -5,6 +5,7 @@ import { getScrollBehavior, isSafari, withModule } from "../../core/utils.ts";
 import { Component } from "../drawing/component.ts";
 import { Connection } from "../drawing/connection.ts";
 import "./lightbox-image-group.ts";
+import { getAltText } from "./mediaSizes.ts";
 
 const MIN_ASPECT_RATIO = 2 / 3;
 const MAX_ASPECT_RATIO = 3 / 2;
@@ -159,7 +160,7 @@ export class ImageCarousel extends Component {
   #slideTemplate(image: CarouselImage, index: number, count: number) {
     const { ratio, isCropped } = fitRatio(image);
     const position = index + 1;
-    const alt = image.alt ?? "";
+    const alt = getAltText(image);
     return html`<button
       type="button"
       class="image-carousel-slide"

@@ -18,7 +18,7 @@ import {
   stopClick,
 } from "./gif.ts";
 import { isGifUrl } from "./gifUrls.ts";
-import { getPostMediaAspectRatio } from "./mediaSizes.ts";
+import { getAltText, getPostMediaAspectRatio } from "./mediaSizes.ts";
 
 const YOUTUBE_VIDEO_ASPECT_RATIO = 16 / 9;
 const YOUTUBE_SHORT_ASPECT_RATIO = 9 / 16;
@@ -34,7 +34,7 @@ function imageContainerTemplate(
     <img
       src=${cdnImageUrl(image.thumb)}
       data-lightbox-src=${cdnImageUrl(image.fullsize || image.thumb)}
-      alt=${image.alt ?? ""}
+      alt=${getAltText(image)}
       loading=${lazyLoadImages ? "lazy" : "eager"}
       decoding="async"
     />

@@ -195,6 +195,9 @@ describe("films and links", () => {
     expect(place.querySelector("youtube-embed")?.getAttribute("aspect-ratio")).toBe("0.5625");
     draw(makeLink("https://news.example/a?b", { title: "", description: "About fog" }));
     expect(getText(".external-link")).toBe("https://news.example/a?b About fog news.example");
+    const endless = "\u0915a".repeat(30_000);
+    draw(makeLink("https://news.example/", { title: endless, description: endless }));
+    expect(place.textContent?.length).toBeLessThan(2000);
     draw(makeLink("javascript:alert(1)"));
     expect(place.querySelector("a")?.getAttribute("href")).toBe("");
   });
