@@ -29,7 +29,12 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
     test: {
       name: getProjectName(client, "browser"),
       ...patience,
-      setupFiles: [patience.setupFiles, "./tools/emptyStorage.ts", "./tools/steadyFrame.ts"],
+      setupFiles: [
+        patience.setupFiles,
+        "./tools/emptyStorage.ts",
+        "./tools/steadyFrame.ts",
+        "./tools/restingMouse.ts",
+      ],
       retry: 2,
       // Each page loads the whole client anew. Vitest follows no such number from the command line here.
       maxWorkers: 3,
