@@ -37,6 +37,7 @@ import { IdentityResolver } from "./network/atproto.ts";
 import { type Auth, type AuthSession, createAuth } from "./network/auth.ts";
 import { Constellation } from "./network/constellation.ts";
 import { NotificationServiceManager } from "./notifications/notificationServiceManager.ts";
+import { disablePush } from "./notifications/push/pushNotificationService.ts";
 import { PluginService } from "./plugins/pluginService.ts";
 import { registerRoutes } from "./routes.ts";
 import { interceptLinks } from "./startup/linkInterception.ts";
@@ -165,6 +166,7 @@ function startLoading(context: ViewContext, preferences: PreferencesProvider): v
 async function createServices(): Promise<{ router: Router; context: ViewContext }> {
   const identityResolver = new IdentityResolver();
   const auth = createAuth({ identityResolver });
+  auth.beforeEarlySignOut = () => disablePush(auth);
   await auth.handleForceLogoutParam();
   await auth.ensureCurrentScopes();
   const session = await getReadableSession(auth);

@@ -103,7 +103,14 @@ test("a session with outdated scopes is signed out, even when the server is of n
   ).toBe("completed");
   const provider = createFakeProvider([account("did:1", "atproto rpc:a")]);
   provider.logout.mockRejectedValue(new Error("no answer"));
-  expect(await run(new Auth(provider).ensureCurrentScopes())).toBe("left the page");
+  const auth = new Auth(provider);
+  auth.beforeEarlySignOut = vi.fn(async () => {
+    expect(provider.logout).not.toHaveBeenCalled();
+    throw new Error("no answer either");
+  });
+  expect(await run(auth.ensureCurrentScopes())).toBe("left the page");
+  expect(auth.beforeEarlySignOut).toHaveBeenCalledOnce();
+  expect(provider.logout).toHaveBeenCalledOnce();
   expect(window.location.href).toBe("/login?returnTo=%2Fnotifications");
 });
 

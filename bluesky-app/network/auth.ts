@@ -45,6 +45,8 @@ function findMissingScopes({ scope, requestedScope }: Grant): string[] {
  */
 export class Auth {
   readonly provider: AuthProvider;
+  /** Comes before a sign-out at the page's start, when no screen is there yet to see to it. */
+  beforeEarlySignOut: (() => Promise<void>) | null = null;
   #latestLogin = new AbortController();
   /** Who was signed in when this page began; everything on it was built for them. */
   #sessionAtStart: Promise<AuthSession | null> | undefined;
@@ -178,10 +180,12 @@ export class Auth {
   }
 
   async #logoutAnyway(): Promise<void> {
-    try {
-      await this.logout();
-    } catch (error) {
-      console.error(error);
+    for (const step of [() => this.beforeEarlySignOut?.(), () => this.logout()]) {
+      try {
+        await step();
+      } catch (error) {
+        console.error(error);
+      }
     }
   }
 }

@@ -3,7 +3,7 @@ import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import type { Api } from "../../network/api.ts";
 import { RefreshTokenError } from "../../network/auth/errors.ts";
 import type { Auth } from "../../network/auth.ts";
-import { PushNotificationService } from "./pushNotificationService.ts";
+import { disablePush, PushNotificationService } from "./pushNotificationService.ts";
 
 const SERVICE = "did:web:push.example";
 const ME = "did:plc:me";
@@ -46,7 +46,7 @@ function createService() {
   const auth = {
     logout,
     listAccounts: async () => [ME, "did:plc:one", "did:plc:gone", "did:plc:two"].map((did) => ({ did })),
-    getSession: async (did: string) => sessions.get(did) ?? null,
+    getSession: async (did = "did:plc:one") => sessions.get(did) ?? null,
   } as unknown as Auth;
   return new PushNotificationService(api, auth);
 }
@@ -144,6 +144,13 @@ test("a service that has changed its key gets a new subscription at the next sta
   expect(registerPush).toHaveBeenCalledTimes(2);
   expect(await createService().reassertIfEnabled()).toEqual({ enabled: true });
   expect(subscribe).toHaveBeenCalledTimes(2);
+});
+
+test("who is signed out as the page starts gets no more push messages here", async () => {
+  await service.startEnableFlow();
+  await disablePush(service.auth);
+  expect(device.subscription).toBeNull();
+  expect(createService().isEnabled).toBe(false);
 });
 
 test("a refusal at start is news once; a success forgets it", async () => {

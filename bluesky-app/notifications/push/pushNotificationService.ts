@@ -4,7 +4,7 @@ import { Signal, untrack } from "../../core/signals.ts";
 import { isIOS, isStandalonePWA, isTouchOnlyDevice, loadModule, withTimeout } from "../../core/utils.ts";
 import { KeyedQueue } from "../../dataLayer/keyedQueue.ts";
 import { Api, ApiError, type PushRegistration } from "../../network/api.ts";
-import type { AccountEntry, Auth } from "../../network/auth.ts";
+import type { AccountEntry, Auth, AuthSession } from "../../network/auth.ts";
 import { findSubscription, subscribe } from "./browserSubscription.ts";
 import type { PushServiceConfig } from "./serviceConfig.ts";
 
@@ -40,6 +40,23 @@ function store(key: string, value: string | null): void {
 
 async function unregister(api: Api | null, registration: PushRegistration): Promise<void> {
   if (api) await withTimeout(() => api.unregisterPush(registration), UNREGISTER_PATIENCE_MS);
+}
+
+/** Keeps the page, which may belong to another account, where it is. */
+function createApi(session: AuthSession, auth: Auth): Api {
+  return new Api(session, {
+    onTokenRefreshError: async () => {
+      await auth.logout(session.did);
+      throw new Error("The account has been signed out");
+    },
+  });
+}
+
+/** For a sign-out before the page has its services. */
+export async function disablePush(auth: Auth): Promise<void> {
+  const session = await auth.getSession();
+  const service = session && new PushNotificationService(createApi(session, auth), auth);
+  if (untrack(() => service?.isEnabled)) await service?.disable();
 }
 
 /**
@@ -266,14 +283,7 @@ export class PushNotificationService {
 
   async #getApiOf(did: string): Promise<Api | null> {
     const session = await this.auth.getSession(did);
-    if (!session) return null;
-    return new Api(session, {
-      onTokenRefreshError: async () => {
-        await this.auth.logout(did);
-        // Keeps the page, which belongs to another account, where it is.
-        throw new Error("The account has been signed out");
-      },
-    });
+    return session && createApi(session, this.auth);
   }
 
   /** For an account that is about to leave this device; the others keep their push messages. */
