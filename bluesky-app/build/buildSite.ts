@@ -76,7 +76,7 @@ const writeHeadStart = (facts: EarlyFacts) =>
   new Intl.DateTimeFormat("en-US").format();`;
 
 const ADD_STYLES =
-  'import { addLaterStyles } from "./core/utils/loading/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';
+  'import { addLaterStyles } from "./core/loading/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';
 
 const FIRST_SCREEN = "views/home/home.view.ts";
 /** On the web nothing is asked, and nobody is known, before it is there. */

@@ -1,5 +1,8 @@
 /** Small functions and classes that every part of the client uses. */
 
+export * from "./loading/loadedLater.ts";
+export * from "./loading/loadModule.ts";
+export * from "./loading/loadOnce.ts";
 export * from "./pageLife.ts";
 export * from "./utils/base64url.ts";
 export * from "./utils/classWith.ts";
@@ -9,9 +12,6 @@ export * from "./utils/identifiers.ts";
 export * from "./utils/images.ts";
 export * from "./utils/isObject.ts";
 export * from "./utils/lists.ts";
-export * from "./utils/loading/loadedLater.ts";
-export * from "./utils/loading/loadModule.ts";
-export * from "./utils/loading/loadOnce.ts";
 export * from "./utils/serverClock.ts";
 export * from "./utils/storage/asyncValueCache.ts";
 export * from "./utils/storage/boundedMap.ts";
@@ -25,4 +25,5 @@ export * from "./utils/typedText.ts";
 export * from "./utils/waiting/holds.ts";
 export * from "./utils/waiting/poller.ts";
 export * from "./utils/waiting/rates.ts";
+export * from "./utils/waiting/untilBack.ts";
 export * from "./utils/waiting/waiting.ts";

@@ -1,6 +1,6 @@
-import { loadUntilBack } from "../core/pageLife/untilBack.ts";
-import { fetchFile } from "../core/utils/loading/fetchFile.ts";
-import { addLaterStyles } from "../core/utils/loading/laterStyles.ts";
+import { fetchFile } from "../core/loading/fetchFile.ts";
+import { addLaterStyles } from "../core/loading/laterStyles.ts";
+import { loadUntilBack } from "../core/utils/waiting/untilBack.ts";
 import { waitForFirstScreen } from "../views/layout/firstScreen.ts";
 import "./pageState.ts";
 import { recoverStart } from "./recoverStart.ts";

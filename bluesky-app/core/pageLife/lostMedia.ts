@@ -1,4 +1,4 @@
-import { getLostAddress } from "../utils.ts";
+import { getLostAddress } from "../utils/images.ts";
 
 const TRY_AGAIN_MS = 10_000;
 /** While the browser says that it is online, what can't be loaded may be gone for good. */

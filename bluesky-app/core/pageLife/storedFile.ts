@@ -1,4 +1,4 @@
-import { loadUntilBack } from "./untilBack.ts";
+import { loadUntilBack } from "../utils/waiting/untilBack.ts";
 
 /** A file where only bytes can be stored: in Safari's private windows. */
 interface FileBytes {

@@ -1,5 +1,5 @@
+import { watchLeaving } from "../utils/waiting/untilBack.ts";
 import { wait } from "../utils/waiting/waiting.ts";
-import { watchLeaving } from "./untilBack.ts";
 
 /** Longer than a refresh with all its attempts takes; a tab that the platform has frozen never gives its lock back. */
 const LOCK_WAIT_MS = 100_000;

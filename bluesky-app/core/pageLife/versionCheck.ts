@@ -1,7 +1,9 @@
 import { readEnv } from "../env.ts";
-import { afterLockedWork, isPageHeld, setClockBy } from "../utils.ts";
+import { setClockBy } from "../utils/serverClock.ts";
 import { leaveUncounted } from "./distressReloads.ts";
 import { hasJustReloaded, noteReload } from "./ownReloads.ts";
+import { isPageHeld } from "./pageHold.ts";
+import { afterLockedWork } from "./tabLock.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
 

@@ -1,4 +1,4 @@
-import { loadUntilBack } from "../pageLife/untilBack.ts";
+import { loadUntilBack } from "./waiting/untilBack.ts";
 
 interface Load {
   image: HTMLImageElement;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { addLaterStyles } from "../../core/utils/loading/laterStyles.ts";
+import { addLaterStyles } from "../../core/loading/laterStyles.ts";
 import { takeEarlyAnswer } from "../earlyAnswers.ts";
 
 afterEach(() => document.body.replaceChildren());

@@ -1,10 +1,10 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { eyeIconTemplate } from "../../core/icons.ts";
+import { addLaterStyles } from "../../core/loading/laterStyles.ts";
 import { linkToCommunityPlugin, linkToLogin } from "../../core/navigation.ts";
 import { scrollToTop } from "../../core/page/heldPlace.ts";
 import { Layout, type Router } from "../../core/router.ts";
 import { effect, Signal } from "../../core/signals.ts";
-import { addLaterStyles } from "../../core/utils/loading/laterStyles.ts";
 import { classnames } from "../../core/utils.ts";
 import type { JoinLinkPreview } from "../../core/wire.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";

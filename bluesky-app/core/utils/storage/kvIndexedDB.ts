@@ -1,5 +1,5 @@
-import { transact } from "../../pageLife/transact.ts";
 import { withTimeout } from "../waiting/waiting.ts";
+import { transact } from "./transact.ts";
 
 const OPENING_PATIENCE_MS = 5000;
 /** Films take their time. */

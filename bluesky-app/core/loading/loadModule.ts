@@ -1,7 +1,7 @@
-import { reloadPage } from "../../pageLife/leavePage.ts";
-import { hasJustReloaded, noteReload } from "../../pageLife/ownReloads.ts";
-import { loadUntilBack } from "../../pageLife/untilBack.ts";
-import { wait } from "../waiting/waiting.ts";
+import { reloadPage } from "../pageLife/leavePage.ts";
+import { hasJustReloaded, noteReload } from "../pageLife/ownReloads.ts";
+import { loadUntilBack } from "../utils/waiting/untilBack.ts";
+import { wait } from "../utils/waiting/waiting.ts";
 import { waitForLaterStyles } from "./laterStyles.ts";
 
 /*

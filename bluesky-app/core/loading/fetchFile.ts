@@ -1,4 +1,4 @@
-import { waitForNetwork, withTimeout } from "../waiting/waiting.ts";
+import { waitForNetwork, withTimeout } from "../utils/waiting/waiting.ts";
 
 /** A line can fall silent without an end; the slowest that goes on brings a file sooner. */
 const PATIENCE_MS = 120_000;

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
-import { afterLockedWork } from "../../pageLife/tabLock.ts";
+import { afterLockedWork } from "../pageLife/tabLock.ts";
 import { loadForPress, loadModule, offerFromModule, withModule } from "./loadModule.ts";
 
-vi.mock("../../pageLife/tabLock.ts", () => ({ afterLockedWork: vi.fn() }));
+vi.mock("../pageLife/tabLock.ts", () => ({ afterLockedWork: vi.fn() }));
 
 test("a sheet that nobody has asked for gives way to a press whose code comes later", async () => {
   const offered = Promise.withResolvers<string>();

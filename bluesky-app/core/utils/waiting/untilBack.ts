@@ -1,5 +1,5 @@
-import { hasSafariEngine } from "../utils/device.ts";
-import { wait } from "../utils/waiting/waiting.ts";
+import { hasSafariEngine } from "../device.ts";
+import { wait } from "./waiting.ts";
 
 /** Whoever leaves a page may come back to it, so browsers keep it for a while, frozen. */
 let comingBack: Promise<void> | undefined;

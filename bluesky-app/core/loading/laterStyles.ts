@@ -1,4 +1,4 @@
-import { waitForNetwork } from "../waiting/waiting.ts";
+import { waitForNetwork } from "../utils/waiting/waiting.ts";
 import { fetchFile } from "./fetchFile.ts";
 
 declare global {

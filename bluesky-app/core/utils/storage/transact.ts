@@ -1,4 +1,4 @@
-import { waitUntilBack } from "./untilBack.ts";
+import { waitUntilBack } from "../waiting/untilBack.ts";
 
 /** Safari keeps the transactions of a page that was left open, and all other pages wait for them, for ever. */
 const running = new Set<IDBTransaction>();
