@@ -1,5 +1,4 @@
-import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
-import { HTTPAuth } from "nostr-tools/kinds";
+import { hexToBytes } from "@noble/hashes/utils.js";
 import { nsecEncode } from "nostr-tools/nip19";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Logins } from "../../providers/contexts/NostrContext.ts";
@@ -21,8 +20,6 @@ import { showLoginFailure } from "./showLoginFailure.ts";
 import type { SignerFactory } from "./signerFactory.ts";
 
 const SAVING_TIME_LIMIT_MS = 10_000;
-/** A remote signer may ask its user first. */
-const APPROVAL_TIME_LIMIT_MS = 300_000;
 
 export interface LoginDeps {
   storage: AccountStorage;
@@ -88,21 +85,6 @@ export function createLogins(deps: LoginDeps): Logins {
     const pubkey = await signer.getPublicKey();
     if (!pubkey) throw new Error(lookupMessage("You did not allow to access your pubkey"));
     return finish(number, { pubkey, signerType: "nip-07" }, signer);
-  }
-
-  /** Any signer can name any public key: it must prove that it signs for it. The event says nothing and goes nowhere. */
-  async function checkOwner(signer: BunkerLoginSigner | NostrConnectSigner, pubkey: string): Promise<void> {
-    const content = bytesToHex(crypto.getRandomValues(new Uint8Array(16)));
-    const created_at = Math.floor(Date.now() / 1000);
-    try {
-      const draft = { kind: HTTPAuth, content, tags: [], created_at };
-      const event = await signer.signEvent(draft, APPROVAL_TIME_LIMIT_MS);
-      if (event.pubkey === pubkey && event.content === content) return;
-      throw new Error(lookupMessage("Invalid bunker"));
-    } catch (error) {
-      signer.close();
-      throw error;
-    }
   }
 
   function finishRemote(
@@ -172,15 +154,12 @@ export function createLogins(deps: LoginDeps): Logins {
       );
       unfinished = { input, clientSecretKey: signer.getClientSecretKey() };
       const pubkey = await signer.login(input);
-      await checkOwner(signer, pubkey);
+      const owner = newKey && new NsecSigner();
+      // The signer elsewhere may take its time, and the new account is in use meanwhile.
+      if (owner?.login(newKey.secretKey) !== pubkey) await signer.checkOwner(pubkey, Boolean(centralUrl));
       unfinished = undefined;
       const finishing = finishRemote(number, signer, pubkey, centralUrl, newKey?.madeAtMs);
-      if (newKey) {
-        // The signer elsewhere may take its time, and the account is in use meanwhile.
-        const owner = new NsecSigner();
-        owner.open(newKey.secretKey);
-        giveFirstLists(owner, newKey.madeAtMs);
-      }
+      if (owner) giveFirstLists(owner, newKey.madeAtMs);
       return finishing;
     },
 
@@ -189,7 +168,7 @@ export function createLogins(deps: LoginDeps): Logins {
       const { NostrConnectSigner } = await fetchCode(() => import("../signers/NostrConnectSigner.ts"));
       const signer = new NostrConnectSigner(clientSecretKey, uri);
       const { pubkey } = await signer.login();
-      await checkOwner(signer, pubkey);
+      await signer.checkOwner(pubkey, false);
       return finishRemote(number, signer, pubkey);
     },
 

@@ -281,6 +281,31 @@ test("a signer only claims to be somebody's", async () => {
   expect(session.get().accounts).toEqual([]);
 });
 
+test("a signer that signs only what its owner has chosen proves by reading whose it is", async () => {
+  const bunker = await createTestBunker(getTestRelay("session-choosy").url, ada.key);
+  onTestFinished(bunker.close);
+  const { session } = await startTestAccounts();
+  const { carryOut } = bunker;
+  bunker.handle = async (request) => {
+    if (request.method === "sign_event" && JSON.parse(request.params[0] ?? "").kind !== 1)
+      throw new Error("Kind not allowed");
+    return carryOut(request);
+  };
+  expect(await session.actions.bunkerLogin(bunker.url)).toBe(ada.pubkey);
+});
+
+test("a new account is in use at once, however long the signer takes that has its key from here", async () => {
+  const bunker = await createTestBunker(getTestRelay("session-new").url, ada.key);
+  onTestFinished(bunker.close);
+  const { session } = await startTestAccounts();
+  const { carryOut } = bunker;
+  bunker.handle = async (request) =>
+    request.method === "sign_event" ? new Promise<never>(() => {}) : carryOut(request);
+  const newKey = { secretKey: ada.key, madeAtMs: 1 };
+  await session.actions.bunkerLogin(bunker.url, "https://central.example", newKey);
+  expect(session.get().account).toEqual(toPointer(ada, "bunker"));
+});
+
 test("a remote signer whose answer got lost lets the same client in again, though its secret is used", async () => {
   const bunker = await createTestBunker(getTestRelay("session-once").url, ada.key);
   onTestFinished(bunker.close);

@@ -1,6 +1,9 @@
-import { bytesToHex } from "@noble/hashes/utils.js";
+import { bytesToHex, randomBytes } from "@noble/hashes/utils.js";
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import { HTTPAuth } from "nostr-tools/kinds";
+import { encrypt, getConversationKey } from "nostr-tools/nip44";
 import type { BunkerSigner, BunkerSignerParams } from "nostr-tools/nip46";
+import { getPublicKey } from "nostr-tools/pure";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { toast } from "../../providers/toast.ts";
 import { UnreachableSignerError } from "../../services/client/signer.ts";
@@ -11,7 +14,7 @@ import { TimeLimitError, withTimeLimit } from "../../services/util/withTimeLimit
 import { toBunkerUrl } from "./bunkerPointer.ts";
 import { SignerPool } from "./SignerPool.ts";
 
-/** So long a user may take on the signer's own page. */
+/** So long a user may take to agree, on the signer's own page for instance. */
 const AUTHORIZATION_TIME_LIMIT_MS = 300_000;
 
 const AUTHORIZATION_TOAST = "authorization page";
@@ -53,6 +56,8 @@ function measureRequest(draft: EventTemplate): number {
   const text = JSON.stringify(JSON.stringify(draft));
   return Math.ceil((new TextEncoder().encode(text).length * 4) / 3);
 }
+
+const createRandomText = () => bytesToHex(randomBytes(16));
 
 /** What all ways to sign through a signer elsewhere have in common, once they are connected. */
 export abstract class RemoteSigner {
@@ -118,12 +123,43 @@ export abstract class RemoteSigner {
     }
   }
 
-  async signEvent(draft: EventTemplate, timeoutMs?: number): Promise<NostrEvent> {
+  /** The event says nothing and goes nowhere. */
+  async #signsFor(pubkey: string): Promise<boolean> {
+    const content = createRandomText();
+    const draft = { kind: HTTPAuth, content, tags: [], created_at: Math.floor(Date.now() / 1000) };
+    const event = await this.ask((client) => client.signEvent(draft));
+    return event.pubkey === pubkey && event.content === content;
+  }
+
+  async #readsFor(pubkey: string): Promise<boolean> {
+    const text = createRandomText();
+    const letter = encrypt(text, getConversationKey(this.clientSecretKey, pubkey));
+    return (await this.nip44Decrypt(getPublicKey(this.clientSecretKey), letter)) === text;
+  }
+
+  /**
+   * Any signer can name any public key: this one is closed unless it proves that it has the private one. Some sign only
+   * what their owner has chosen, and read a letter in place of that, unless it `mustSign`.
+   */
+  async checkOwner(pubkey: string, mustSign: boolean): Promise<void> {
+    const proof = this.#signsFor(pubkey).catch((refusal: unknown) => {
+      if (mustSign) throw refusal;
+      return this.#readsFor(pubkey).catch(() => {
+        throw refusal;
+      });
+    });
     try {
-      return await withSignerTimeout(
-        this.ask((client) => client.signEvent(draft)),
-        timeoutMs,
-      );
+      if (await withSignerTimeout(proof, AUTHORIZATION_TIME_LIMIT_MS)) return;
+      throw new Error(lookupMessage("Invalid bunker"));
+    } catch (error) {
+      this.close();
+      throw error;
+    }
+  }
+
+  async signEvent(draft: EventTemplate): Promise<NostrEvent> {
+    try {
+      return await withSignerTimeout(this.ask((client) => client.signEvent(draft)));
     } catch (error) {
       const size = measureRequest(draft);
       if (!(error instanceof UnreachableSignerError) || size <= LARGE_EVENT_BYTES || !navigator.onLine)
