@@ -29,11 +29,14 @@ test("an invoice that leaves the amount open doesn't look free, and a paid one c
   await expect.element(card.getByText("Please consider supporting this project")).toBeVisible();
   expect(card.container.textContent).not.toContain("sats");
 
-  // The press that brings the window to the front pays nothing.
-  await card.getByText("Lightning Invoice").click();
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  // Closed unpaid the first time.
+  // As after a film, which has a frame and the focus of its own. Closed unpaid this time.
+  window.parent.focus();
   await card.getByRole("button", { name: "Pay" }).click();
+  expect(pay).toHaveBeenCalledOnce();
+  // The window has come to the front: the press was meant for the one above it.
+  window.dispatchEvent(new FocusEvent("focus"));
+  await card.getByRole("button", { name: "Pay" }).click();
+  await new Promise((resolve) => setTimeout(resolve, 500));
   await card.getByRole("button", { name: "Pay" }).click();
   await expect.element(card.getByRole("button", { name: "Done" })).toBeDisabled();
   await card.unmount();

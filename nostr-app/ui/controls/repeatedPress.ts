@@ -52,9 +52,19 @@ export const isRepeatedPress = (): boolean => isRepeated;
 /** Whoever aims at one window sees only after a while that another one has come under the pointer. */
 const NOTICE_MS = 500;
 let cameToFrontAtMs = Number.NEGATIVE_INFINITY;
+let isPressing = false;
 
+function notePress(): void {
+  isPressing = true;
+  setTimeout(() => {
+    isPressing = false;
+  });
+}
+
+globalThis.window?.addEventListener("mousedown", notePress, { capture: true });
 globalThis.window?.addEventListener("focus", () => {
-  cameToFrontAtMs = performance.now();
+  // A press here takes the focus from a film's own frame, too: then the window was in front already.
+  if (!isPressing) cameToFrontAtMs = performance.now();
 });
 
 /** Another site's window may have closed right above what was pressed. */
