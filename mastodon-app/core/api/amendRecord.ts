@@ -13,11 +13,36 @@ const LISTS = [
   "tags",
 ];
 
+/** More than any post or account has. The page would stand still over what a stranger's server can make up. */
+const MOST_ENTRIES = 500;
+
+/** Short texts that are drawn in many places; some servers bound none of what others tell them. */
+const SHORT_TEXTS = ["acct", "authorName", "displayName", "name", "providerName", "title", "username"];
+const LONGEST_TEXT = 2000;
+
+/** Both ends stay: the last of a handle is its server. */
+function shortenTexts(record: Record<string, unknown>, names: readonly string[]): void {
+  for (const name of names) {
+    const text = record[name];
+    if (typeof text !== "string" || text.length <= LONGEST_TEXT) continue;
+    const shortened = `${text.slice(0, LONGEST_TEXT / 2)}…${text.slice(-LONGEST_TEXT / 2)}`;
+    // Half an emoji can't be part of an address.
+    record[name] = shortened.replace(/\p{Cs}/gu, "");
+  }
+}
+
 const COUNTS = ["followersCount", "followingCount", "statusesCount"];
 
 /** Makes one of what servers say in different ways, in whatever they send. */
 export function amendRecord(record: Record<string, unknown>): void {
-  for (const name of LISTS) if (record[name] === null) record[name] = [];
+  for (const name of LISTS) {
+    const list = record[name];
+    if (list === null) record[name] = [];
+    else if (Array.isArray(list) && list.length > MOST_ENTRIES) list.length = MOST_ENTRIES;
+  }
+  shortenTexts(record, SHORT_TEXTS);
+  // Of a picture or a server it may well be as long.
+  if ("providerName" in record) shortenTexts(record, ["description"]);
   // Some servers say only that a post quotes another, or which one; its text has the link.
   if ("quote" in record && !isRecord(record.quote)) record.quote = null;
   if (record.spoilerText === null) record.spoilerText = "";

@@ -47,6 +47,20 @@ it("speaks camel case here and snake case there, but leaves names with colons an
   });
 });
 
+it("shortens names, cards and lists that nobody fills like that, and keeps the server in a handle", async () => {
+  const long = "…".repeat(300_000);
+  const mentions = Array.from({ length: 30_000 }, (_, id) => ({ id: String(id) }));
+  const account = { id: "1", acct: `${long}@b.example`, username: long, display_name: "😀".repeat(300_000) };
+  const card = { provider_name: long, title: long, description: "Short" };
+  stubServer(() => ({ id: "1", content: long, account, card, mentions }));
+  const post = await masto.v1.statuses.$select("1").fetch();
+  expect(post.content).toBe(long);
+  expect(post.account.acct).toMatch(/@b\.example$/);
+  expect(post.card?.description).toBe("Short");
+  expect(JSON.stringify({ ...post, content: "" }).length).toBeLessThan(30_000);
+  expect(() => encodeURIComponent(post.account.displayName)).not.toThrow();
+});
+
 it("takes only so much from a server that any post can make it ask", async () => {
   const stranger = createRestClient("https://b.example", { getToken: () => undefined });
   stubServer(() => ({ id: "1", content: "x".repeat(1_000_000) }));
