@@ -17,12 +17,17 @@ export function getPlainQuote({ quote }: mastodon.v1.Status): mastodon.v1.Status
   return state === "accepted" ? quoted : undefined;
 }
 
+/** In the post's HTML. A few words are asked for, and a post can be as long as a book. */
+const LONGEST = 20_000;
+
 /** A post in a few words, for menus, tooltips and titles. */
 export function statusPeek(post: mastodon.v1.Status): string {
   const { spoilerText, content, poll, mediaAttachments } = post;
   const quoted = getPlainQuote(post);
   const dropInlineQuote = (parsed: DocumentFragment) => parsed.querySelector(".quote-inline")?.remove();
-  const text = spoilerText?.trim() || htmlToText(content, { preProcess: quoted && dropInlineQuote });
+  const text =
+    spoilerText?.slice(0, LONGEST).trim() ||
+    htmlToText(content?.slice(0, LONGEST), { preProcess: quoted && dropInlineQuote });
   const mark = poll?.multiple ? "▪️" : "•";
   const options = poll?.options?.map(({ title }) => `\n${mark} ${title}`) ?? [];
   const media = mediaAttachments?.map(({ type }) => MEDIA_MARKS.get(type) ?? "") ?? [];

@@ -227,6 +227,12 @@ it("the lines of a post stand apart in its one line", () => {
   expect(words).toEqual(["Bread", "Butter", "Jam", "Honey"]);
 });
 
+it("of a text as long as a book a line holds the beginning", () => {
+  draw(<CatchupPostPeek post={createPost("ann", { content: `<p>${"Bread ".repeat(100_000)}</p>` })} />);
+  expect(document.querySelector(".post-peek")?.outerHTML.length).toBeLessThan(50_000);
+  expect(document.querySelector(".post-peek-html")?.textContent).toMatch(/^(Bread ){100}/);
+});
+
 it("a quoted post ends right before its mark", () => {
   localStorage.instances = JSON.stringify({ [OWN]: { domain: OWN, apiVersions: { mastodon: 7 } } });
   onTestFinished(() => localStorage.removeItem("instances"));

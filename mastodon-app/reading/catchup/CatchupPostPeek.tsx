@@ -22,9 +22,12 @@ function getAnimationDuration(width = 0, height = 0): string {
   return `${Math.min(120, Math.max(5, Math.max(width, height) / 100))}s`;
 }
 
+/** Two lines are seen of a text, and the page would stand still over one as long as a book. */
+const LONGEST = 10_000;
+
 /** Text for a line that is one link itself: other links in it become words. */
 function readContent(html: string, emojis: readonly EmojiPicture[]): string {
-  const nodes = parseSafely(html);
+  const nodes = parseSafely(html.slice(0, LONGEST));
   for (const link of nodes.querySelectorAll("a")) link.replaceWith(...link.childNodes);
   for (const image of nodes.querySelectorAll("img")) image.remove();
   for (const part of nodes.querySelectorAll(".quote-inline, .invisible")) part.remove();
@@ -102,7 +105,8 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
         {!showsText && threadTag}{" "}
         {spoilerText && (
           <span class="post-peek-spoiler">
-            <Icon icon={expands ? "eye-open" : "eye-close"} size="s" /> <span>{spoilerText}</span>
+            <Icon icon={expands ? "eye-open" : "eye-close"} size="s" />{" "}
+            <span>{spoilerText.slice(0, LONGEST)}</span>
           </span>
         )}
         {showsText && (
@@ -121,7 +125,7 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
             ))}
             {!content && media.length === 1 && described?.description && (
               <>
-                <bdi class="tag">ALT</bdi> <span>{described.description}</span>
+                <bdi class="tag">ALT</bdi> <span>{described.description.slice(0, LONGEST)}</span>
               </>
             )}
           </>
