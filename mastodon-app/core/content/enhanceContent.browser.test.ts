@@ -88,6 +88,34 @@ it.each([
   expect(enhanceContent(`<p>See ${link("#tag").repeat(5)}</p>`)).not.toContain("stuffing");
 });
 
+it("lets lines end in what has no space for very long, but not inside a letter or an emoji", () => {
+  const draw = (html: string) => {
+    document.body.innerHTML = enhanceContent(html);
+    return [...document.querySelectorAll("wbr")].map((end) => end.previousSibling?.textContent?.length);
+  };
+  const dots = `<b>${"…".repeat(300)}</b>`;
+  expect(draw(`<p>${dots.repeat(15)}</p>`)).toEqual([200, 100]);
+  expect(document.body.textContent).toBe("…".repeat(4500));
+  expect(draw(`<p>${"a\u0301".repeat(1500)}</p>`)).toEqual([2000]);
+  expect(draw(`<p>${"👩‍👩‍👧".repeat(1000)}</p>`)).toEqual([]);
+  expect(draw(`<p>${"…\u200d".repeat(3000)}</p>`)).toEqual([4000]);
+  expect(draw(`<p>${"Bread and butter. ".repeat(1000)}</p>`)).toEqual([]);
+});
+
+it("leaves of a text with more parts than anybody writes the words and lines", () => {
+  const emojis = [{ shortcode: "a", url: "https://a.example/a.png" }];
+  const count = (html: string) => {
+    document.body.innerHTML = enhanceContent(html, { emojis });
+    return document.querySelectorAll("*").length;
+  };
+  expect(count("<p>One &lt;b&gt;</p><p>two</p>".repeat(4000))).toBeLessThan(100);
+  expect(document.body.textContent).toMatch(/^One <b>\n\ntwo\n\nOne/);
+  for (const part of [":a: ", "`a` ", "@ann@x.com "]) {
+    expect(count(`<p>${part.repeat(30_000)}</p>`)).toBeLessThan(100);
+    expect(count(`<p>${part.repeat(300)}</p>`)).toBeGreaterThan(300);
+  }
+});
+
 it("gives everybody nodes of their own", async () => {
   const finish = vi.fn();
   const take = () => enhanceContent("loose <b>text</b>", { returnDOM: true, postEnhanceDOM: finish });

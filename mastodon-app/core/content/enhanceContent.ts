@@ -1,6 +1,7 @@
 import { memoize } from "../util/memoize.ts";
 import type { EmojiPicture } from "./customEmoji.ts";
 import { enhanceNodes } from "./enhance/enhanceNodes.ts";
+import { limitMarkup } from "./limitMarkup.ts";
 import { parseSafely } from "./sanitizeHTML.ts";
 
 export interface EnhanceOptions {
@@ -12,9 +13,10 @@ export interface EnhanceOptions {
   postEnhanceDOM?: (container: DocumentFragment) => void;
 }
 
-const createNodes = memoize((html: string, emojis: readonly EmojiPicture[]) =>
-  enhanceNodes(parseSafely(html), html, emojis),
-);
+const createNodes = memoize((given: string, emojis: readonly EmojiPicture[]) => {
+  const html = limitMarkup(given);
+  return enhanceNodes(parseSafely(html), html, emojis);
+});
 
 const enhanceText = memoize((html: string, emojis: readonly EmojiPicture[]): string => {
   const container = document.implementation.createHTMLDocument("").body;

@@ -2,6 +2,7 @@ import { afterFirstPosts } from "../util/firstPosts.ts";
 import { copyPlainMarkup } from "./copyPlainMarkup.ts";
 import type { EmojiPicture } from "./customEmoji.ts";
 import { enhanceNodes } from "./enhance/enhanceNodes.ts";
+import { limitMarkup } from "./limitMarkup.ts";
 
 type Enhance = typeof import("./enhanceContent.ts").enhanceContent;
 
@@ -21,9 +22,10 @@ void afterFirstPosts()
  * for the sanitiser.
  */
 export function enhancePost(
-  html: string,
+  given: string,
   emojis: readonly EmojiPicture[] = [],
 ): DocumentFragment | Promise<DocumentFragment> {
+  const html = limitMarkup(given);
   const plain = copyPlainMarkup(html);
   if (plain) return document.importNode(enhanceNodes(plain, html, emojis), true);
   const options = { emojis, returnDOM: true } as const;

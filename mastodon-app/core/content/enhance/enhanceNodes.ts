@@ -1,8 +1,10 @@
 import type { EmojiPicture } from "../customEmoji.ts";
 import { emojifyNodes } from "../emojifyText.ts";
+import { countSigns } from "../limitMarkup.ts";
 import { formatCodeBlocks, formatInlineCode } from "./code.ts";
 import { markHashtagStuffing } from "./hashtagStuffing.ts";
 import { openOutside, shortenAddress } from "./links.ts";
+import { breakLongRuns, LONGEST_RUN } from "./longRuns.ts";
 import { MentionMarker } from "./mentions.ts";
 import { linkTwitterMentions, NAMES_TWITTER } from "./twitterMentions.ts";
 
@@ -20,6 +22,12 @@ function wrapLooseText(root: DocumentFragment): void {
     span.append(node);
   }
 }
+
+const MOST_SIGNS = 5000;
+
+/** Whether a sign is there to be read: each can become elements, and the page would stand still over a text full of them. */
+const uses = (html: string, sign: string) =>
+  html.includes(sign) && countSigns(html, sign, MOST_SIGNS) <= MOST_SIGNS;
 
 /**
  * Changes clean nodes into what is shown. The steps build on each other, in this order; a cheap look at the text that the
@@ -39,12 +47,13 @@ export function enhanceNodes(
       mentions.mark(link);
     }
   }
-  if (html.includes(":") && emojis.length > 0) emojifyNodes(root, emojis);
+  if (emojis.length > 0 && uses(html, ":")) emojifyNodes(root, emojis);
   if (html.includes("```")) formatCodeBlocks(root);
-  if (html.includes("`")) formatInlineCode(root);
-  if (NAMES_TWITTER.test(html)) linkTwitterMentions(root);
+  if (uses(html, "`")) formatInlineCode(root);
+  if (NAMES_TWITTER.test(html) && uses(html, "@")) linkTwitterMentions(root);
   if (/[#＃]/.test(html)) markHashtagStuffing(root);
   if (/<img/i.test(html)) for (const image of root.querySelectorAll("img")) noteAspectRatio(image);
+  if (html.length > LONGEST_RUN) breakLongRuns(root);
   wrapLooseText(root);
   return root;
 }
