@@ -2,6 +2,7 @@ import { Check, Copy, ScanLine } from "lucide-react";
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { useSignerPending } from "../../providers/hooks/useSignerPending.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { QrCode } from "../../ui/QrCode.tsx";
 import { AccountForm } from "../forms/AccountForm.tsx";
@@ -120,6 +121,7 @@ function useCodeScanner(onFound: (text: string) => void, onError: (error: string
 export function NostrConnectionLogin({ back, onLoginSuccess }: LoginFormProps) {
   const t = useMessages();
   const { bunkerLogin } = useNostr();
+  const isSignerPending = useSignerPending();
   const [address, setAddress] = useState("");
   const { isBusy, error, setError, run } = useLoginRun(onLoginSuccess);
   const { isScanning, setIsScanning, video } = useCodeScanner(handleFound, setError);
@@ -144,7 +146,12 @@ export function NostrConnectionLogin({ back, onLoginSuccess }: LoginFormProps) {
     <AccountForm
       className="nostr-connection-login"
       title={t("Connect a remote signer")}
-      intro={t("Scan with your signer app")}
+      intro={
+        // The page's own notice lies beneath the dialog, and whoever sees only the code would scan it again.
+        <span role="status">
+          {t(isSignerPending ? "Waiting for signer approval..." : "Scan with your signer app")}
+        </span>
+      }
       onSubmit={() => logIn(address)}
       actions={<LoginButtons back={back} isBusy={isBusy} />}
     >

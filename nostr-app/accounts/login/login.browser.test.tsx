@@ -231,6 +231,21 @@ test("a remote signer that connects late doesn't close what the user does by the
   await expect.element(getField("nsec or hex")).toBeVisible();
 });
 
+test("whoever has shown the code to their signer reads that it now waits for them", async () => {
+  const { relay, expectClosed } = await openLogin("login-remote");
+  const { bunker, agree } = await offerCode(relay);
+  const approved = Promise.withResolvers<void>();
+  bunker.handle = async (request) => {
+    if (request.method === "sign_event") await approved.promise;
+    return bunker.carryOut(request);
+  };
+  await agree();
+  const dialog = page.getByRole("dialog");
+  await expect.element(dialog.getByText("Waiting for signer approval...")).toBeVisible();
+  approved.resolve();
+  await expectClosed();
+});
+
 test("accounts are switched to and, after a question, removed", async () => {
   const { get, act, logIn, expectClosed } = await openLogin("login-accounts");
   const keys = [generateSecretKey(), generateSecretKey()];
