@@ -126,11 +126,29 @@ it("takes the post from its own server when the user's is slow or finds only who
   expect(states.statuses["b.example/109"]?.id).toBe("109");
 });
 
-it("believes no server what it tells of another one's people", async () => {
-  const account = { id: "1", acct: `ann@${HOME}` };
-  serveSearches({ "/api/v1/statuses/301": { id: "301", content: "I resign", account } });
-  const lookup = unfurlMastodonLinkQueued(HOME, "https://evil.example/@mal/301");
-  expect(await passTime(6000, [lookup])).toEqual([undefined]);
+it("believes no server what it tells of another one's people, but asks those for the post", async () => {
+  const account = { id: "1", acct: "cat@c.example" };
+  const tell = (id: string, url?: string) => ({ id, url, content: "I resign", account });
+  serveSearches({
+    "/api/v1/statuses/301": tell("301"),
+    "/api/v1/statuses/302": tell("302", "https://evil.example/@mal/301"),
+    "/api/v1/statuses/303": tell("303", "https://c.example/@cat/77"),
+    "/api/v1/statuses/77": { id: "77", content: "I stay", account: { id: "c", acct: "cat" } },
+    "/api/v1/statuses/304": tell("304", "https://c.example/@cat/78"),
+    "https://c.example/@cat/78": found("9"),
+  });
+  const lookups = [
+    "https://evil.example/@mal/301",
+    "https://evil.example/@mal/302",
+    "https://b.example/@cat@c.example/303",
+    "https://client.example/#/b.example/s/304",
+  ].map((link) => unfurlMastodonLinkQueued(HOME, link));
+  expect(await passTime(9000, lookups)).toMatchObject([
+    undefined,
+    undefined,
+    { id: "77", instance: "c.example" },
+    { id: "9", instance: HOME },
+  ]);
 });
 
 it("says of a post by somebody whom the user has blocked or muted what servers say of its quotes", async () => {

@@ -64,11 +64,16 @@ export async function unfurlMastodonLink(instance: string, link: string): Promis
   }
 }
 
-async function findPost(instance: string, url: URL, address: string): Promise<FoundPost> {
-  const search = searchPost(instance, address);
+async function findPost(own: string, url: URL, address: string, isSource = false): Promise<FoundPost> {
+  const search = searchPost(own, address);
   const id = extractStatusID(url.pathname);
   if (!id) return search;
-  const fetched = fetchPost(url.host, id);
+  const fetched = fetchPost(url.host, id).then((found) => {
+    const source = findSource(found, own);
+    if (!source) return found;
+    if (isSource) throw new Error("No results");
+    return findPost(own, source, source.href, true);
+  });
   // Whichever loses is nobody's concern.
   for (const attempt of [search, fetched]) attempt.catch(() => {});
   const inTime = await Promise.race([search, wait(SEARCH_LEAD_MS)]).catch(() => undefined);
@@ -77,10 +82,20 @@ async function findPost(instance: string, url: URL, address: string): Promise<Fo
 
 async function fetchPost(instance: string, id: string): Promise<FoundPost> {
   const post = await clientApi({ instance }).masto.v1.statuses.$select(id).fetch();
-  const [, domain = instance] = post?.account?.acct?.split("@") ?? [];
-  // A stranger's server could put words into the mouth of anybody but its own people.
-  if (!post?.id || domain !== instance) throw new Error("No results");
+  if (!post?.id) throw new Error("No results");
   return { post, instance };
+}
+
+/**
+ * Where to ask for a post that a stranger's server has shown of another one's people: it could put any words into their
+ * mouths. Honest ones show such posts, too, as links copied in a web client name the reader's server.
+ */
+function findSource({ post, instance }: FoundPost, own: string): URL | undefined {
+  const [, domain = instance] = post.account?.acct?.split("@") ?? [];
+  if (domain === instance || instance === own) return undefined;
+  const source = parseURL(post.url ?? post.uri);
+  if (!source) throw new Error("No results");
+  return source;
 }
 
 /** Servers that also search the words of posts find those, too, that only mention an address. */
