@@ -39,8 +39,13 @@ export function useLastPath(isReady: boolean): void {
       if (isPrimaryOnly(pathname)) store.local.del(KEY);
       else store.local.setJSON(KEY, { path, lastAccessed: Date.now() });
     };
-    // One that has frozen the app again isn't opened at the next start.
-    const timer = setTimeout(note, path === restored.current ? PROOF_MS : 0);
-    return () => clearTimeout(timer);
+    // One that has frozen the app again isn't opened at the next start. It doesn't notice, either, that its user leaves.
+    const isRestored = path === restored.current;
+    const timer = setTimeout(note, isRestored ? PROOF_MS : 0);
+    if (isRestored) document.addEventListener("visibilitychange", note);
+    return () => {
+      clearTimeout(timer);
+      document.removeEventListener("visibilitychange", note);
+    };
   }, [pathname, search]);
 }
