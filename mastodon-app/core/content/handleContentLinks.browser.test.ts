@@ -127,6 +127,8 @@ it("by touch a link that hides where it leads is shown first", () => {
     "https://bank.example/evil.example",
     "https://bank.example@evil.example/",
     'your bank <span class="invisible">evil.example</span>',
+    "\u2067\u2066evil.example\u2069 \u2066bank.example\u2069\u2069",
+    '<span dir="rtl"><span dir="ltr">evil.example</span> <span dir="ltr">bank.example</span></span>',
   ]) {
     expect(press(link(text, "https://evil.example/x")), text).toBe(false);
   }

@@ -96,8 +96,11 @@ const HOST = /[\p{L}\p{M}\p{N}_-]+(?:\.[\p{L}\p{M}\p{N}_-]+)+/u;
 /** Whether the first host that can be read in a link is the one that it leads to. */
 function namesHost({ address, element }: ReadLink): boolean {
   const domain = getDomain(address);
-  const [named] = HOST.exec(htmlToText(element.innerHTML).slice(0, READ_LENGTH)) ?? [];
-  return !domain || getDomain(`https://${named}`) === domain;
+  const text = htmlToText(element.innerHTML).slice(0, READ_LENGTH);
+  // What stands first may be read last.
+  const mayBeTurned = /\p{Bidi_Control}/u.test(text) || element.querySelector("[dir]") !== null;
+  const [named] = HOST.exec(text) ?? [];
+  return !domain || (!mayBeTurned && getDomain(`https://${named}`) === domain);
 }
 
 function showLargeEmoji(target: Element, content: Element): boolean {
