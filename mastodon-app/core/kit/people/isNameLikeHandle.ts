@@ -19,7 +19,8 @@ export function isNameLikeHandle({ acct, username, displayName }: Named, isShort
   const user = username.toLowerCase().trim();
   const name = displayName.toLowerCase().trim();
   const bareName = name.replace(/:[\w+-]+:/g, "").replace(/\s+/g, "");
-  const reducedName = bareName.replace(/[^a-z0-9@.]/g, "");
+  // Only ornaments go: letters of other alphabets look like these, and the rest of such a name would be somebody else's.
+  const reducedName = bareName.replace(/[^\p{L}\p{Nd}@.]/gu, "");
   if (reducedName === acct.toLowerCase()) return true;
   if (isShort) return false;
   return (
