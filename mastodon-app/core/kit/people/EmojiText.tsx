@@ -42,14 +42,14 @@ function emojify(text: string, emojis: readonly EmojiPicture[], isStatic: boolea
 
 /** Draws the text without its shortcodes until the other server has answered. */
 function ResolvedEmojiText({ text, emojis, staticEmoji, resolverURL }: ResolvedProps) {
-  const [fetched, setFetched] = useState(() => remoteEmojis.code?.getRemoteEmojis(resolverURL));
+  const [fetched, setFetched] = useState(() => remoteEmojis.code?.getRemoteEmojis(resolverURL, text));
 
   useEffect(() => {
     if (fetched) return;
     let isWanted = true;
     remoteEmojis
       .load()
-      .then(({ fetchRemoteEmojis }) => fetchRemoteEmojis(resolverURL))
+      .then(({ fetchRemoteEmojis }) => fetchRemoteEmojis(resolverURL, text))
       .then((answer) => isWanted && setFetched(answer))
       .catch(() => {});
     return () => {
@@ -78,6 +78,6 @@ export function EmojiText({ text, emojis = [], staticEmoji = false, resolverURL 
   if (!resolverURL || ![...text.matchAll(SHORTCODE)].some(isMissing)) {
     return <>{emojify(text, emojis, staticEmoji)}</>;
   }
-  // Another account starts anew, or one person's emoji would stand in another's name.
-  return <ResolvedEmojiText key={resolverURL} {...{ text, emojis, staticEmoji, resolverURL }} />;
+  // Another account starts anew, or one person's emoji would stand in another's name; so does another text.
+  return <ResolvedEmojiText key={`${resolverURL} ${text}`} {...{ text, emojis, staticEmoji, resolverURL }} />;
 }

@@ -63,7 +63,10 @@ describe("a name", () => {
     ["A N N :cat:", "A N N "],
     ["ÄNN", "ÄNN"],
     ["ann@b.example", "ann@b.example"],
+    ["✿ Ann ✿", "✿ Ann ✿"],
     ["Ann Bell", "Ann Bell @ann"],
+    // The first word in Cyrillic
+    ["Тео Ann", "Тео Ann @ann"],
     ["", "ann"],
   ])("%j says who it is once", (displayName, shown) => {
     const emojis = [
@@ -138,9 +141,9 @@ describe("emoji that an account's own server knows", () => {
     const icon = { url: "https://victim.example/a.gif", mediaType: "image/gif" };
     const tag = Array.from({ length: 1000 }, (_, index) => ({ type: "Emoji", name: `:e${index}:`, icon }));
     const requests = stubServer(({ url }) => (url.host === "d.example" ? { tag } : null));
-    draw(<EmojiText text=":e0: Ann" resolverURL="https://d.example/ann" />);
-    await expect.poll(() => find<HTMLImageElement>("img").alt).toBe("e0");
-    expect(requests.length).toBeLessThan(100);
+    draw(<EmojiText text=":e150: Ann" resolverURL="https://d.example/ann" />);
+    await expect.poll(() => find<HTMLImageElement>("img").alt).toBe("e150");
+    expect(requests.length).toBe(2);
   });
 });
 

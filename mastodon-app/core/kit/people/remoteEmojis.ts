@@ -6,14 +6,15 @@ import { limitAnswer } from "../../util/limitAnswer.ts";
 
 const MAX_ENTRIES = 30;
 const TIMEOUT_MS = 10_000;
-/** More than anybody has in a name. Each can cost a request, to whatever address its server names. */
+/** More than anybody has in one text. Each can cost a request, to whatever address its server names. */
 const MAX_EMOJIS = 50;
 const LONGEST_ANSWER = 1_000_000;
 const LONGEST_PICTURE = 5_000_000;
 /** In points: a small file can hold a picture as large as a house. */
 const LARGEST_PICTURE = 1_000_000;
 
-const emojisByAddress = new Map<string, EmojiPicture[]>();
+/** By address and text */
+const known = new Map<string, EmojiPicture[]>();
 const pending = new Map<string, Promise<EmojiPicture[]>>();
 const queue = new PQueue({ concurrency: 2, intervalCap: 2, interval: 1000 });
 
@@ -44,14 +45,15 @@ export async function gifToStaticImage(address: string): Promise<string | null> 
 }
 
 async function readEmoji(tag: unknown): Promise<EmojiPicture | undefined> {
-  if (!isRecord(tag) || typeof tag.name !== "string") return undefined;
-  if (!isRecord(tag.icon) || typeof tag.icon.url !== "string") return undefined;
+  if (!isRecord(tag) || !isRecord(tag.icon) || typeof tag.icon.url !== "string") return undefined;
   const { url, mediaType } = tag.icon;
   const staticUrl = mediaType === "image/gif" ? await gifToStaticImage(url) : null;
-  return { shortcode: tag.name.replace(/^:|:$/g, ""), url, ...(staticUrl ? { staticUrl } : {}) };
+  return { shortcode: readShortcode(tag), url, ...(staticUrl ? { staticUrl } : {}) };
 }
 
-async function requestEmojis(address: string): Promise<EmojiPicture[]> {
+const readShortcode = ({ name }: Record<string, unknown>) => String(name).replace(/^:|:$/g, "");
+
+async function requestEmojis(address: string, text: string): Promise<EmojiPicture[]> {
   const object: unknown = await fetchWhole(
     address,
     async (answer) => (await limitAnswer(answer, LONGEST_ANSWER)).json(),
@@ -62,35 +64,40 @@ async function requestEmojis(address: string): Promise<EmojiPicture[]> {
     },
   );
   const tags = isRecord(object) && Array.isArray(object.tag) ? object.tag : [];
-  const listed = tags.filter((tag) => isRecord(tag) && tag.type === "Emoji").slice(0, MAX_EMOJIS);
+  // An account lists those of its whole biography.
+  const isWanted = (tag: unknown) =>
+    isRecord(tag) && tag.type === "Emoji" && text.includes(`:${readShortcode(tag)}:`);
   const emojis: EmojiPicture[] = [];
   // One by one: there is no room for fifty large pictures at once.
-  for (const tag of listed) {
+  for (const tag of tags.filter(isWanted).slice(0, MAX_EMOJIS)) {
     const emoji = await readEmoji(tag);
     if (emoji) emojis.push(emoji);
   }
   return emojis;
 }
 
-export function getRemoteEmojis(address: string): EmojiPicture[] | undefined {
-  return emojisByAddress.get(address);
+const describe = (address: string, text: string) => `${address} ${text}`;
+
+export function getRemoteEmojis(address: string, text: string): EmojiPicture[] | undefined {
+  return known.get(describe(address, text));
 }
 
-/** The custom emoji that an account or post of another server lists itself. None when that server doesn't say. */
-export async function fetchRemoteEmojis(address: string): Promise<EmojiPicture[]> {
-  const known = emojisByAddress.get(address) ?? pending.get(address);
-  if (known) return known;
-  const request = queue.add(() => requestEmojis(address), { throwOnTimeout: true });
-  pending.set(address, request);
+/** The custom emoji of a text that its account or post lists on its own server. None when that server doesn't say. */
+export async function fetchRemoteEmojis(address: string, text: string): Promise<EmojiPicture[]> {
+  const key = describe(address, text);
+  const earlier = known.get(key) ?? pending.get(key);
+  if (earlier) return earlier;
+  const request = queue.add(() => requestEmojis(address, text), { throwOnTimeout: true });
+  pending.set(key, request);
   try {
     const emojis = await request;
-    const [oldest] = emojisByAddress.keys();
-    if (oldest !== undefined && emojisByAddress.size >= MAX_ENTRIES) emojisByAddress.delete(oldest);
-    emojisByAddress.set(address, emojis);
+    const [oldest] = known.keys();
+    if (oldest !== undefined && known.size >= MAX_ENTRIES) known.delete(oldest);
+    known.set(key, emojis);
     return emojis;
   } catch {
     return [];
   } finally {
-    pending.delete(address);
+    pending.delete(key);
   }
 }
