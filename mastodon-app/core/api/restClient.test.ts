@@ -66,6 +66,12 @@ it("takes only so much from a server that any post can make it ask", async () =>
   stubServer(() => ({ id: "1", content: "x".repeat(1_000_000) }));
   await expect(stranger.v1.statuses.$select("1").fetch()).rejects.toThrow("too long");
   expect(await masto.v1.statuses.$select("1").fetch()).toMatchObject({ id: "1" });
+  // People do write long threads, and each answer comes with its author's biography.
+  stubServer(() => ({
+    ancestors: [],
+    descendants: Array(3000).fill({ id: "1", content: "x".repeat(5000) }),
+  }));
+  expect((await stranger.v1.statuses.$select("1").context.fetch()).descendants).toHaveLength(3000);
 });
 
 it("uploads a file that has no description without one", async () => {

@@ -22,7 +22,8 @@ export const UPLOAD_TIMEOUT_MS = 600_000;
 /** A single post or account, which is also asked for when nobody has pressed anything */
 const RECORD = /^\/api\/v1\/(statuses|accounts)\/[^/]+$/;
 const LONGEST_RECORD = 1_000_000;
-const LONGEST_LIST = 10_000_000;
+/** Room for a thread of some thousand answers */
+const LONGEST_LIST = 20_000_000;
 
 /** Thrown when a server shows something only to people who are signed in there, and the page isn't. */
 export class VisitorRefusedError extends MastoHttpError {}
