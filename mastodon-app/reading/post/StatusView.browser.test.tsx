@@ -300,13 +300,25 @@ it("the boost menu of an opened post says how many have boosted it", async () =>
   await expect.poll(() => find(".reblog-button .icon").dataset.icon).toBe("quote");
 });
 
-it("a private mention in another language goes to no translator unasked", async () => {
+it("only what all may read goes to a translator unasked", async () => {
+  settings.MIRELO_PARLON_INSTANCES = "translator.example";
   states.settings.contentTranslation = true;
   states.settings.contentTranslationAutoInline = true;
-  const text = { content: "<p>Der Schlüssel liegt unter dem Topf</p>", language: "de" };
-  show({ status: createPost("1", { ...text, visibility: "direct" }) });
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(requests).toEqual([]);
+  onTestFinished(() => {
+    settings.MIRELO_PARLON_INSTANCES = undefined;
+    states.settings.contentTranslationAutoInline = false;
+  });
+  noteFirstPosts();
+  // One after the other, in this order
+  draw(
+    ["direct", "private", "public"].map((visibility) => {
+      const content = `<p>Der Schlüssel liegt unter dem Topf (${visibility})</p>`;
+      const status = createPost(visibility, { content, visibility, language: "de" });
+      return <StatusView key={visibility} status={status} instance={OWN} />;
+    }),
+  );
+  await expect.poll(() => requests.length, { timeout: 10_000 }).toBeGreaterThan(0);
+  expect(requests[0]?.url.searchParams.get("text")).toContain("(public)");
 });
 
 it("whom a post of another server answers is nobody of the user's own server with the same id", () => {
