@@ -1,3 +1,13 @@
+/*
+ * Who presses Back or Escape closes what lies over the page. No browser tells of both by one way, so there are four:
+ * - A close watcher hears Escape in Chromium, and Back on Android. (Where there is none, sheets listen to Escape themselves.)
+ * - Back on a desk reaches no watcher: in Chromium the step itself is held (`holdBack`), once for each press in the page.
+ * - Entries of our own in the history (`holdBackEntry.ts`) are what Back takes instead of the page: always in Safari and
+ *   Firefox, which have no watchers; in Chromium where a step can't be held, from the first page of a visit and for the
+ *   second of two things that lie over it.
+ * - Each press in the page asks for all that anew (the listeners below `keepWatching`): browsers pass over entries, and close
+ *   several things at once, that no press has asked for, such as a sheet that has opened by itself.
+ */
 import { createContext } from "preact";
 import { useContext, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { holdBackEntry } from "./holdBackEntry.ts";
