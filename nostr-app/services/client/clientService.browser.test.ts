@@ -358,6 +358,18 @@ test("where 'restricted' means it, visitors go on, and an answer is signed once"
   expect(signer.signEvent).not.toHaveBeenCalled();
 });
 
+test("an answer that goes out before the user's own relays are known gets past their 'restricted'", async () => {
+  const relay = getTestRelay("client-restricted-own");
+  await relay.behave({ greetsWithChallenge: true, refusesEvents: "restricted: members only" });
+  const { client } = createTestClient([]);
+  const { signer, sign } = createPerson();
+  client.signer = signer;
+  const publishing = client.publishEvent([relay.url], sign({ tags: [["p", "a".repeat(64)]] }));
+  client.setOwnRelayUrls([relay.url]);
+  await expect(publishing).rejects.toThrow();
+  expect(signer.signEvent).toHaveBeenCalledOnce();
+});
+
 test("a login that doesn't help is asked for again only after a press, and one that does whenever it is needed", async () => {
   const relay = getTestRelay("client-vain-login");
   await relay.behave({ admitsMembersOnly: true });

@@ -88,7 +88,7 @@ async function publishTo(
   url: string,
   event: NostrEvent,
   authenticate: () => Authenticator,
-  isLoginWorthTrying: boolean,
+  isLoginWorthTrying: () => boolean,
 ): Promise<RelayHandle> {
   await pool.ensureRelay(url).catch(() => {
     throw new Error(lookupMessage("Cannot connect to relay"));
@@ -99,7 +99,7 @@ async function publishTo(
   try {
     await publishSurely(relay, event);
   } catch (error) {
-    const mayHelp = mayServeAfterLogin(relay, describeError(error), isLoginWorthTrying);
+    const mayHelp = mayServeAfterLogin(relay, describeError(error), isLoginWorthTrying());
     const logIn = mayHelp ? authenticate() : undefined;
     if (!logIn) throw error;
     await logIn(relay);
@@ -131,7 +131,7 @@ export function createPublishing(deps: PublishingDeps) {
       close: separate.close,
       publish: async (url: string) => {
         const logIn = (relay: RelayHandle) => relay.auth((draft) => signEventWith(signer, draft));
-        await publishTo(separate.pool, url, event, () => logIn, true);
+        await publishTo(separate.pool, url, event, () => logIn, () => true);
         trackEventExternalSeenOn(event.id, [url]);
       },
     };
@@ -144,7 +144,8 @@ export function createPublishing(deps: PublishingDeps) {
     // An answer goes to other people's relays, too, which may take nothing but from their members.
     const isAnswer = event.tags.some(([name, value]) => name === "p" && value !== event.pubkey);
     const isAimed = event.kind === AdditionalKind.GIFT_WRAP || event.tags.some(([name]) => name === "-");
-    const isLoginWorthTrying = !isAnswer || isAimed || deps.isChosenRelay(url);
+    // What was left unsent goes out as the page loads, when the user's own relays aren't known yet.
+    const isLoginWorthTrying = () => !isAnswer || isAimed || deps.isChosenRelay(url);
     const relay = await publishTo(pool, url, event, getOwnAuthenticator, isLoginWorthTrying);
     trackEventSeenOn(event.id, relay);
   }
