@@ -79,7 +79,12 @@ export function createThreadTree() {
         threadMap.set(parentKey, [...(threadMap.get(parentKey) ?? []), ...(newKeys.get(parentKey) ?? [])]);
       }
 
-      const changed = new Set([...touched].flatMap((key) => [key, ...climb(key)]));
+      const changed = new Set<string>();
+      for (const key of touched) {
+        // Above one that is there already all are: in a long talk each answers the last.
+        let next: string | undefined = key;
+        for (; next !== undefined && !changed.has(next); next = parentKeyMap.get(next)) changed.add(next);
+      }
       for (const key of changed) descendantCache.delete(key);
       if (replies.length > 0) ancestorChainCache.clear();
       threadListeners.notify(touched);
