@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { growsQuadratically } from "../../../tools/growth.ts";
 import { holdsPassage } from "./holdsPassage.ts";
 
 const event = {
@@ -14,4 +15,21 @@ test.each([
   ["Send me your key", false],
 ])("%j stands in the article: %s", (passage, isThere) => {
   expect(holdsPassage(event, passage)).toBe(isThere);
+});
+
+test.each<[string, (size: number) => [content: string, passage: string]]>([
+  ["links without an end", (size) => ["[a](".repeat(size / 4), "ladder"]],
+  [
+    "lines",
+    (size) => [
+      "a".repeat(size),
+      Array.from({ length: size / 20 }, (_, place) => "a".repeat(place % 50) + place).join("\n"),
+    ],
+  ],
+])("a stranger's %s take no longer for each character when there are many", (_, write) => {
+  const isSlow = growsQuadratically((size) => {
+    const [content, passage] = write(size);
+    return holdsPassage({ content: content + passage, tags: [] }, passage);
+  });
+  expect(isSlow).toBe(false);
 });
