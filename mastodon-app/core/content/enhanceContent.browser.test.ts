@@ -88,25 +88,35 @@ it.each([
   expect(enhanceContent(`<p>See ${link("#tag").repeat(5)}</p>`)).not.toContain("stuffing");
 });
 
-it("lets lines end in what has no space for very long, but not inside a letter or an emoji", () => {
+it("parts long texts at spaces, and what has none anywhere but inside a letter or an emoji", () => {
+  /** How long the texts before the places are */
   const draw = (html: string) => {
     document.body.innerHTML = enhanceContent(html);
     return [...document.querySelectorAll("wbr")].map((end) => end.previousSibling?.textContent?.length);
   };
-  const dots = `<b>${"…".repeat(300)}</b>`;
-  expect(draw(`<p>${dots.repeat(15)}</p>`)).toEqual([200, 100]);
-  expect(document.body.textContent).toBe("…".repeat(4500));
-  expect(draw(`<p>${"a\u0301".repeat(1500)}</p>`)).toEqual([2000]);
+  expect(draw(`<p>${"Bread and butter. ".repeat(120)}</p>`)).toEqual([1000, 1004]);
+  expect(document.body.textContent).toBe("Bread and butter. ".repeat(120));
+  expect(draw(`<p>${`<b>${"…".repeat(300)}</b>`.repeat(15)}</p>`)).toEqual([200, 100]);
+  expect(draw(`<p>${"a\u0301".repeat(1200)}</p>`)).toEqual([2000]);
   expect(draw(`<p>${"👩‍👩‍👧".repeat(1000)}</p>`)).toEqual([]);
-  expect(draw(`<p>${"…\u200d".repeat(3000)}</p>`)).toEqual([4000]);
-  expect(draw(`<p>${"Bread and butter. ".repeat(1000)}</p>`)).toEqual([]);
+  expect(draw(`<p>${"…\u200d".repeat(2000)}</p>`)).toEqual([3000]);
+});
+
+it("leaves only the beginning of a text that changes its direction for each letter", () => {
+  const show = (html: string) => {
+    document.body.innerHTML = enhanceContent(html);
+    return document.body.textContent;
+  };
+  expect(show(`<p>${"אa".repeat(100_000)}</p>`)).toHaveLength(10_001);
+  const article = "לחם וחמאה (bread and butter) 2026. ".repeat(2000);
+  expect(show(`<p>${article}</p>`)).toBe(article);
 });
 
 it("leaves of a text with more parts than anybody writes the words and lines", () => {
   const emojis = [{ shortcode: "a", url: "https://a.example/a.png" }];
   const count = (html: string) => {
     document.body.innerHTML = enhanceContent(html, { emojis });
-    return document.querySelectorAll("*").length;
+    return document.querySelectorAll(":not(wbr)").length;
   };
   expect(count("<p>One &lt;b&gt;</p><p>two</p>".repeat(4000))).toBeLessThan(100);
   expect(document.body.textContent).toMatch(/^One <b>\n\ntwo\n\nOne/);

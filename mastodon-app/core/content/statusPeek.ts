@@ -18,7 +18,7 @@ export function getPlainQuote({ quote }: mastodon.v1.Status): mastodon.v1.Status
 }
 
 /** In the post's HTML. A few words are asked for, and a post can be as long as a book. */
-const LONGEST = 20_000;
+const LONGEST = 10_000;
 
 /** A post in a few words, for menus, tooltips and titles. */
 export function statusPeek(post: mastodon.v1.Status): string {

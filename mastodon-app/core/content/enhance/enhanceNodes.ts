@@ -4,7 +4,7 @@ import { countSigns } from "../limitMarkup.ts";
 import { formatCodeBlocks, formatInlineCode } from "./code.ts";
 import { markHashtagStuffing } from "./hashtagStuffing.ts";
 import { openOutside, shortenAddress } from "./links.ts";
-import { breakLongRuns, LONGEST_RUN } from "./longRuns.ts";
+import { breakLongRuns, cutTurningText, LONGEST_RUN } from "./longRuns.ts";
 import { MentionMarker } from "./mentions.ts";
 import { linkTwitterMentions, NAMES_TWITTER } from "./twitterMentions.ts";
 
@@ -53,7 +53,10 @@ export function enhanceNodes(
   if (NAMES_TWITTER.test(html) && uses(html, "@")) linkTwitterMentions(root);
   if (/[#＃]/.test(html)) markHashtagStuffing(root);
   if (/<img/i.test(html)) for (const image of root.querySelectorAll("img")) noteAspectRatio(image);
-  if (html.length > LONGEST_RUN) breakLongRuns(root);
+  if (html.length > LONGEST_RUN) {
+    cutTurningText(root);
+    breakLongRuns(root);
+  }
   wrapLooseText(root);
   return root;
 }

@@ -1,16 +1,22 @@
 import { listTextNodes } from "./textNodes.ts";
 
-export const LONGEST_RUN = 2000;
+export const LONGEST_RUN = 1000;
 /** Where lines end by themselves; a space that joins two words is none. */
 const SPACE = /[ \t\n\u3000]/;
 /** Two characters that don't belong together, as a letter and its accent do, or the people of one emoji */
 const APART = /^\P{C}[^\p{M}\p{C}]$/u;
-/** What is no emoji, where nothing better has come for as long again */
+/** What is no emoji */
 const DIVISIBLE = /^[^\ud800-\udfff]{2}$/;
 
+/** Whether a line may end between two characters: the longer none could, the less choosy. */
+function mayEnd(border: string, length: number): boolean {
+  if (SPACE.test(border.charAt(0))) return true;
+  return length > 3 * LONGEST_RUN ? DIVISIBLE.test(border) : length > 2 * LONGEST_RUN && APART.test(border);
+}
+
 /**
- * Lets lines end also within what has no space for very long. For each line of it the browser looks at all the rest, and
- * the page would stand still for minutes.
+ * Parts long texts where lines can end anyway, and those without any space where nothing is torn. For each line the browser
+ * looks at all the rest of a part, and the page would stand still for minutes.
  */
 export function breakLongRuns(root: DocumentFragment): void {
   // Goes on from one text to the next: a word can be made of many elements.
@@ -20,14 +26,34 @@ export function breakLongRuns(root: DocumentFragment): void {
     const pieces: (Node | string)[] = [];
     let end = 0;
     for (let position = 0; position < text.length; position++) {
-      length = SPACE.test(text.charAt(position)) ? 0 : length + 1;
-      if (length <= LONGEST_RUN) continue;
-      const border = length <= 2 * LONGEST_RUN ? APART : DIVISIBLE;
-      if (!border.test(text.slice(position - 1, position + 1))) continue;
+      length++;
+      if (length <= LONGEST_RUN || position === 0) continue;
+      if (!mayEnd(text.slice(position - 1, position + 1), length)) continue;
       pieces.push(text.slice(end, position), root.ownerDocument.createElement("wbr"));
       end = position;
       length = 1;
     }
     if (pieces.length > 0) node.replaceWith(...pieces, text.slice(end));
   }
+}
+
+const RTL = "\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}";
+/** From a letter that is read leftwards to one that isn't, or a sign that turns whatever follows */
+const TURN = new RegExp(
+  `[${RTL}][^\\p{L}\\p{N}]*(?![${RTL}])[\\p{L}\\p{N}]|[\\u202a-\\u202e\\u2066-\\u2069]`,
+  "gu",
+);
+const MOST_TURNS = 5000;
+const LONGEST_TURNING = 10_000;
+
+/**
+ * Leaves the beginning of a text that changes its direction more often than a long article in two languages. Nobody can read
+ * it, and each turn costs the browser more than the one before.
+ */
+export function cutTurningText(root: DocumentFragment): void {
+  const text = root.textContent ?? "";
+  if (text.length <= LONGEST_TURNING) return;
+  let count = 0;
+  for (const _turn of text.matchAll(TURN)) if (++count > MOST_TURNS) break;
+  if (count > MOST_TURNS) root.replaceChildren(`${text.slice(0, LONGEST_TURNING)}…`);
 }
