@@ -20,8 +20,8 @@ export function CurrentRelaysProvider({ children }: { children: ReactNode }) {
   const relayUrls = useMemo(() => [...counts.keys()], [counts]);
   useEffect(() => clientService.setCurrentRelays(relayUrls), [relayUrls]);
   const [actions] = useState(() => ({
-    addRelayUrls(urls: string[]) {
-      clientService.allowLogins(urls);
+    addRelayUrls(urls: string[], isByLink = false) {
+      if (!isByLink) clientService.allowLogins(urls);
       setCounts((known) => change(known, urls, 1));
     },
     removeRelayUrls: (urls: string[]) => setCounts((known) => change(known, urls, -1)),

@@ -179,7 +179,7 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
       ))}
       <div ref={list.bottomRef} />
       {state.needsLogin && items.length === 0 ? (
-        <LoginWanted />
+        <LoginWanted reload={reload} />
       ) : isBusy ? (
         <NoteCardSkeleton />
       ) : (

@@ -22,12 +22,13 @@ interface FeedOptions extends Pick<FeedHandlers, "chooseDirect" | "isReadingBelo
 
 /** Follows the relays of one feed while its page is on view. For another feed the component needs another key. */
 export function useFeedTimeline(request: FeedRequest, options: FeedOptions) {
-  const { startLogin } = useNostr();
+  const { checkLogin } = useNostr();
   const isActive = usePageActive();
-  const getHandlers = useLatest({ ...options, startLogin });
+  const getHandlers = useLatest({ ...options, checkLogin });
   const [timeline] = useState(() =>
     createFeedTimeline(DEPS, request, {
-      startLogin: () => getHandlers().startLogin(),
+      // Who is logged in says in the feed that this relay may know it.
+      startLogin: () => void getHandlers().checkLogin(),
       chooseDirect: (...arrivals) => getHandlers().chooseDirect(...arrivals),
       isReadingBelow: (olderThan) => getHandlers().isReadingBelow?.(olderThan),
       onRelayClose(url, reason) {

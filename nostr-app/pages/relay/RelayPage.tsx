@@ -4,6 +4,7 @@ import { normalizeUrl } from "../../services/util/url.ts";
 import { isWebsocketUrl, simplifyUrl } from "../../services/util/urlTests.ts";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { PrimaryPageLayout } from "../../ui/navigation/PrimaryPageLayout.tsx";
+import { useIsStartPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { NotFoundPage } from "../NotFoundPage.tsx";
 import { RelayView } from "./RelayView.tsx";
@@ -22,7 +23,7 @@ export const PrimaryRelayPage = ({ ref, url = "" }: PrimaryRelayPageProps) => (
     title={url && simplifyUrl(normalizeUrl(url))}
     displayScrollToTopButton
   >
-    <RelayView url={url} />
+    <RelayView url={url} isByLink />
   </PrimaryPageLayout>
 );
 
@@ -34,10 +35,11 @@ interface RelayPageProps {
 
 /** A relay that something on another page led to. */
 export function RelayPage({ url, ...props }: RelayPageProps) {
+  const isByLink = useIsStartPage();
   if (!isWebsocketUrl(normalizeUrl(url))) return <NotFoundPage {...props} />;
   return (
     <SecondaryPageLayout {...props} title={simplifyUrl(url)} displayScrollToTopButton>
-      <RelayView url={url} />
+      <RelayView url={url} isByLink={isByLink} />
     </SecondaryPageLayout>
   );
 }

@@ -13,20 +13,30 @@ import "./RelayView.css";
 const SEARCH_DELAY_MS = 1000;
 const SEARCH_NIP = 50;
 
-/** One relay: what it is, what people think of it, and its notes. */
-export function RelayView({ url = "" }: { url?: string | undefined }) {
-  const relayUrl = url && normalizeUrl(url);
-  return isWebsocketUrl(relayUrl) ? <Relay key={relayUrl} url={relayUrl} /> : <NotFound />;
+interface RelayViewProps {
+  url?: string | undefined;
+  /** A link from outside has led here. */
+  isByLink?: boolean;
 }
 
-function Relay({ url }: { url: string }) {
+/** One relay: what it is, what people think of it, and its notes. */
+export function RelayView({ url = "", isByLink = false }: RelayViewProps) {
+  const relayUrl = url && normalizeUrl(url);
+  return isWebsocketUrl(relayUrl) ? (
+    <Relay key={relayUrl} url={relayUrl} isByLink={isByLink} />
+  ) : (
+    <NotFound />
+  );
+}
+
+function Relay({ url, isByLink }: { url: string; isByLink: boolean }) {
   const t = useMessages();
   const { relayInfo } = useFetchRelayInfo(url);
   const [text, setText] = useState("");
   const [search, setSearch] = useState("");
   const [admissionCount, setAdmissionCount] = useState(0);
 
-  useRelaysInView([url]);
+  useRelaysInView([url], isByLink);
   useEffect(() => {
     const timer = setTimeout(() => setSearch(text), SEARCH_DELAY_MS);
     return () => clearTimeout(timer);

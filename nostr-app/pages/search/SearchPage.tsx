@@ -3,7 +3,7 @@ import { toSearch } from "../../services/links.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { BackIconButton } from "../../ui/navigation/BackButton.tsx";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
-import { usePageUrl, useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { useIsStartPage, usePageUrl, useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { readSearchQuery } from "./readSearchQuery.ts";
 import { SearchBar, type SearchBarHandle } from "./SearchBar.tsx";
@@ -19,6 +19,7 @@ interface SearchPageProps {
 export function SearchPage(props: SearchPageProps) {
   const { push } = useSecondaryPage();
   const url = usePageUrl();
+  const isByLink = useIsStartPage();
   const searchBar = useRef<SearchBarHandle>(null);
   const [query] = useState(() => readSearchQuery(url.searchParams));
   // Also what this client can't search for: it can be corrected there.
@@ -49,7 +50,7 @@ export function SearchPage(props: SearchPageProps) {
   );
   return (
     <SecondaryPageLayout {...props} titlebar={titlebar} displayScrollToTopButton>
-      <SearchResults searchParams={query} />
+      <SearchResults searchParams={query} isByLink={isByLink} />
     </SecondaryPageLayout>
   );
 }

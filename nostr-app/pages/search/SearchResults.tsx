@@ -11,15 +11,21 @@ import { ProfileSearchResults } from "./ProfileSearchResults.tsx";
 import { RecommendedUsers } from "./RecommendedUsers.tsx";
 import type { SearchQuery } from "./searchSuggestions.ts";
 
+interface SearchResultsProps {
+  searchParams: SearchQuery | null;
+  /** A link from outside has brought the search. */
+  isByLink?: boolean;
+}
+
 /** What was found; without a search, something to discover. */
-export function SearchResults({ searchParams }: { searchParams: SearchQuery | null }) {
+export function SearchResults({ searchParams, isByLink = false }: SearchResultsProps) {
   const request = useMemo(() => searchParams && createNoteRequest(searchParams), [searchParams]);
-  useRelaysInView(searchParams?.request?.urls ?? []);
+  useRelaysInView(searchParams?.request?.urls ?? [], isByLink);
   if (!searchParams) return <DiscoverView />;
   const { type, search } = searchParams;
   if (type === "profile") return <ProfileView key={search} id={search} />;
   if (type === "profiles") return <ProfileSearchResults search={search} />;
-  if (type === "relay") return <RelayView url={search} />;
+  if (type === "relay") return <RelayView url={search} isByLink={isByLink} />;
   return request ? <NoteResults {...request} /> : <DiscoverView />;
 }
 

@@ -307,6 +307,44 @@ test("a relay that only strangers name doesn't learn who reads there, and asks n
   await vi.waitFor(() => expect(startLogin).toHaveBeenCalledOnce());
 });
 
+test("a relay that only a link has brought learns who reads there after a press", async () => {
+  const [home, linked] = [getTestRelay("client-link-home"), getTestRelay("client-link")];
+  await linked.behave({ demandsAuth: true });
+  const { client } = createTestClient([home]);
+  const { signer, pubkey } = createPerson();
+  client.signer = signer;
+  client.pubkey = pubkey;
+  client.setCurrentRelays([linked.url]);
+  const ask = () =>
+    new Promise((resolve) =>
+      client.subscribe(
+        [linked.url],
+        { kinds: [1] },
+        { startLogin: () => resolve("wants a press"), oneose: () => resolve("answered") },
+      ),
+    );
+  expect(await ask()).toBe("wants a press");
+  await client.fetchProfile(pubkey);
+  expect(JSON.stringify(await linked.seen())).not.toContain(pubkey);
+  expect(client.isChosenRelay(linked.url)).toBe(false);
+
+  client.allowLogins([linked.url]);
+  expect(await ask()).toBe("answered");
+  expect(client.isChosenRelay(linked.url)).toBe(true);
+});
+
+test("nobody finds out whose client it is by a code that names their relay and an article of one person", async () => {
+  const [home, named] = [getTestRelay("client-code-home"), getTestRelay("client-code")];
+  await named.behave({ demandsAuth: true });
+  const { client } = createTestClient([home]);
+  const { signer, pubkey } = createPerson();
+  client.signer = signer;
+  client.pubkey = pubkey;
+  await client.fetchEvent(naddrEncode({ kind: 30023, pubkey, identifier: "none", relays: [named.url] }));
+  expect((await named.seen()).map(({ message: [type] }) => type)).toContain("REQ");
+  expect(signer.signEvent).not.toHaveBeenCalled();
+});
+
 test("whoever refuses a relay's login is asked again for what he presses, for his own messages and as somebody else", async () => {
   const relay = getTestRelay("client-refused-login");
   await relay.behave({ demandsAuth: true });

@@ -120,6 +120,7 @@ export function createClientService(deps: ClientServiceDeps) {
     ...createTimelines({ database, ...subscriptions, ...lookups, ...seenEvents }),
     ...createProfiles({
       database,
+      getPubkey: () => session.pubkey,
       ...relaySettings,
       ...bigRelayEvents,
       ...userLists,

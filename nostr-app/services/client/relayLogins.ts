@@ -8,7 +8,8 @@ import { normalizeUrl } from "../util/url.ts";
 import type { RelaySettings } from "./relaySettings.ts";
 import { type EventSigner, signEventWith, UnreachableSignerError } from "./signer.ts";
 
-export interface RelayLoginsDeps extends Pick<RelaySettings, "isChosenRelay"> {
+export interface RelayLoginsDeps
+  extends Pick<RelaySettings, "getBrowsingRelays" | "isChosenRelay" | "wantRelays"> {
   getSigner: () => EventSigner | undefined;
   /** Whoever is logged in. */
   getPubkey: () => string | undefined;
@@ -50,7 +51,8 @@ export const mayServeAfterLogin = (
   (isWorthTrying && wantsLogin === true && reason.startsWith("restricted"));
 
 /** Which relays may learn who asks. */
-export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: RelayLoginsDeps) {
+export function createRelayLogins(deps: RelayLoginsDeps) {
+  const { getSigner, getPubkey, getBrowsingRelays, isChosenRelay, wantRelays } = deps;
   const loginsOfSigners = new WeakMap<EventSigner, Logins>();
   /** Relays that ask everybody who is there, and have given a private message before they knew. */
   const openRelays = new Set<string>();
@@ -85,8 +87,9 @@ export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: Relay
   return {
     getAuthenticator,
 
-    /** For a press of the user: these relays may ask for a login once more. */
+    /** For a press of the user: these relays may ask for a login, also once more. */
     allowLogins(urls: string[]): void {
+      wantRelays(urls);
       const logins = getLogins();
       for (const url of urls.map(normalizeUrl)) {
         logins?.vainUrls.delete(url);
@@ -98,9 +101,10 @@ export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: Relay
       if (kind === AdditionalKind.GIFT_WRAP && wantsLogin) openRelays.add(url);
     },
 
-    /** The rules for one question. */
+    /** The rules for one question. With `isByHint` somebody else has named its relays, and may have made it up for the user. */
     createRules(
       filters: Filter[],
+      isByHint = false,
     ): Pick<RelaysHandlers, "getAuthenticator" | "mayLogIn" | "isPrivate" | "onVainLogin"> {
       const question = describeQuestion(filters);
       const isVain = (url: string): boolean => {
@@ -109,15 +113,18 @@ export function createRelayLogins({ getSigner, getPubkey, isChosenRelay }: Relay
         const isRefused = logins?.refusedQuestions.get(relayUrl)?.has(question);
         return isRefused || logins?.vainUrls.has(relayUrl) === true;
       };
+      // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and must
+      // not be missed for one wrong press.
+      const mayLearnReader = (url: string) =>
+        isChosenRelay(url) || (!isByHint && filters.some(isAbout(getPubkey())));
       return {
-        getAuthenticator,
-        // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and
-        // must not be missed for one wrong press.
+        // So can any site: for the relay that its link leads to a login waits for a press.
+        getAuthenticator: (url) => (mayLearnReader(url) ? getAuthenticator() : undefined),
         mayLogIn(url, relay, reason, isAlone) {
           // Visitors can do without one relay of several.
           if (!mayServeAfterLogin(relay, reason, isAlone || getSigner() !== undefined)) return false;
-          const isOwn = isAbout(getPubkey());
-          return isVain(url) ? filters.every(isOwn) : isChosenRelay(url) || filters.some(isOwn);
+          if (isVain(url)) return filters.every(isAbout(getPubkey()));
+          return getBrowsingRelays().includes(url) || mayLearnReader(url);
         },
         isPrivate: (url) =>
           filters.some(({ kinds }) => kinds?.includes(AdditionalKind.GIFT_WRAP)) &&

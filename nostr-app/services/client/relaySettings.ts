@@ -9,6 +9,8 @@ import type { SeparatePool } from "./publishing.ts";
 export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolean) {
   let allowInsecure = isInsecureAllowed;
   let browsingRelays: string[] = [];
+  /** Asked for by a press of the user. */
+  const wantedRelays = new Set<string>();
   let ownRelays: string[] = [];
   let trustedInsecureRelays: string[] = [];
   pool.setAllowInsecure(allowInsecure);
@@ -30,9 +32,14 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
     refreshTrustedRelays,
     getBrowsingRelays: () => browsingRelays,
 
-    /** Chosen by the user or the client, and not only named by somebody else's events. */
+    /** Chosen by the user or the client, and not only named by somebody else's events, or by the address of a link. */
     isChosenRelay: (url: string): boolean =>
-      [ownRelays, browsingRelays, getDefaultRelayUrls(), getSearchRelayUrls()].flat().includes(url),
+      [ownRelays, getDefaultRelayUrls(), getSearchRelayUrls()].flat().includes(url) ||
+      (browsingRelays.includes(url) && wantedRelays.has(url)),
+    /** For a press of the user. It holds while they are on the screen. */
+    wantRelays(urls: string[]): void {
+      for (const url of urls) wantedRelays.add(url);
+    },
 
     setAllowInsecure(isAllowed: boolean): void {
       allowInsecure = isAllowed;

@@ -17,7 +17,10 @@ export type SubscribeHandlers = Pick<
   | "onclose"
   | "onAllClose"
   | "startLogin"
->;
+> & {
+  /** Somebody else's note or link names the relays. */
+  isByHint?: boolean | undefined;
+};
 
 export interface Subscription {
   /** As that of `subscribeToRelays`; without it no relay has been lost. */
@@ -45,7 +48,11 @@ export function createSubscriptions(deps: SubscriptionDeps) {
   const { getAuthenticator, allowLogins, noteEvent, createRules } = createRelayLogins(deps);
 
   /** Each event comes once, from the relay that was first. */
-  function subscribe(urls: string[], filter: Filter | Filter[], handlers: SubscribeHandlers): Subscription {
+  function subscribe(
+    urls: string[],
+    filter: Filter | Filter[],
+    { isByHint, ...handlers }: SubscribeHandlers,
+  ): Subscription {
     const filters = [filter].flat().filter(({ search = "" }) => !holdsPrivateKey(search));
     const relayUrls = new Set(filters.length > 0 ? urls : []);
     const publishedFilters = filters.filter(({ search }) => search === undefined);
@@ -73,7 +80,7 @@ export function createSubscriptions(deps: SubscriptionDeps) {
         trackEventSeenOn(event.id, relay);
       },
       alreadyHaveEvent: (id) => seenIds.has(id),
-      ...createRules(filters),
+      ...createRules(filters, isByHint),
     });
     return {
       getCompleteUntil: subscription.getCompleteUntil,

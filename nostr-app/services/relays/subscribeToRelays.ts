@@ -35,8 +35,8 @@ export interface RelaysHandlers
   ongap?: (completeFrom: number) => void;
   onclose?: (url: string, reason: string) => void;
   onAllClose?: (reasons: string[]) => void;
-  /** Logs in at a relay that demands it; none when nobody is logged in. */
-  getAuthenticator?: () => ((relay: RelayHandle) => Promise<unknown>) | undefined;
+  /** Logs in at a relay that demands it; none when nobody is logged in, or when that waits for a press. */
+  getAuthenticator?: (url: string) => ((relay: RelayHandle) => Promise<unknown>) | undefined;
   startLogin?: () => void;
   /** Whether a login may turn this refusal, and the relay may learn who asks. `isAlone` says that no other one is asked. */
   mayLogIn?: (url: string, relay: RelayHandle, reason: string, isAlone: boolean) => boolean;
@@ -166,7 +166,7 @@ export function subscribeToRelays(
         oneose: (isAnswer = true) => {
           if (isAnswer) hear(url, state);
           if (isClosed) return;
-          const authenticate = handlers.getAuthenticator?.();
+          const authenticate = handlers.getAuthenticator?.(url);
           if (isAnswer && relay.wantsLogin && authenticate && handlers.isPrivate?.(url)) {
             void askAgainAs(url, state, () => authenticate(relay));
             return;
@@ -214,7 +214,7 @@ export function subscribeToRelays(
     if (isLoggedIn && REFUSES_PERSON.test(reason)) handlers.onVainLogin?.(url);
     const canLogIn = !isLoggedIn && handlers.mayLogIn?.(url, relay, reason, states.size === 1);
     if (isClosed || !canLogIn) return markClosed(url, state, reason);
-    const authenticate = handlers.getAuthenticator?.();
+    const authenticate = handlers.getAuthenticator?.(url);
     if (!authenticate) return handlers.startLogin ? handlers.startLogin() : markClosed(url, state, reason);
     try {
       await authenticate(relay);

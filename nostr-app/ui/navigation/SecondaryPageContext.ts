@@ -6,6 +6,8 @@ export interface SecondaryPages {
   push: (url: string, index?: number) => void;
   /** Closes the page on top, or as many as the negative count says. */
   pop: (count?: number) => void;
+  /** With which the client was opened. */
+  startAddress?: string;
 }
 
 export const SecondaryPageContext = createContext<SecondaryPages | undefined>(undefined);
@@ -20,6 +22,9 @@ export const CurrentIndexContext = createContext(0);
 export const useIsOnTop = (index: number) => useContext(CurrentIndexContext) === index;
 
 export const PageUrlContext = createContext("/");
+
+/** Whether the client was opened with the page that asks, and not that page by a press in the client. */
+export const useIsStartPage = () => useSecondaryPage().startAddress === useContext(PageUrlContext);
 
 /** The address of the page that asks, with query and fragment, also while another page lies on top. */
 export function usePageUrl(): URL {

@@ -130,6 +130,7 @@ export function createEventLookups(deps: EventLookupDeps) {
       filters: [filter],
       keys: [key],
       getKey: (event) => (accepts(event) ? key : undefined),
+      isByHint: true,
       isFinal: filter.ids !== undefined,
       onanswer,
     });

@@ -29,6 +29,8 @@ export interface Question {
   keys: readonly string[];
   /** Which of them an event belongs to, if any. */
   getKey: (event: NostrEvent) => string | undefined;
+  /** Somebody else's note or link names the relays. */
+  isByHint?: boolean;
   /** An event found by its id has no newer version that one would wait for. */
   isFinal?: boolean;
   /** Waits for every relay, as who means to replace an event must: only the slowest may have its newest version. */
@@ -52,7 +54,7 @@ export function lookUp(
   subscribe: Subscriptions["subscribe"],
   question: Question,
 ): Map<string, Promise<NostrEvent | null>> {
-  const { urls, filters, keys, getKey, isFinal = false, isThorough = false, listening } = question;
+  const { urls, filters, keys, getKey, isByHint, isFinal = false, isThorough = false, listening } = question;
   const { onfound, onversion, onanswer, onend } = question;
   const found = new Map<string, NostrEvent>();
   const settlers = new Map<
@@ -104,6 +106,7 @@ export function lookUp(
   }
 
   const subscription = subscribe(urls, filters, {
+    isByHint,
     isStoredOnly: !listening,
     onevent: (event) => {
       const key = getKey(event);

@@ -13,6 +13,7 @@ import type { BigRelayEvents } from "../lookups/bigRelayEvents.ts";
 import type { EventLookups } from "../lookups/eventLookups.ts";
 import { ignoreNoAnswer } from "../lookups/lookUp.ts";
 import type { UserLists } from "../lookups/userLists.ts";
+import type { RelaySettings } from "../relaySettings.ts";
 import type { UserIndex } from "./userIndex.ts";
 
 export const PROFILE_CACHE_SIZE = 5000;
@@ -25,12 +26,14 @@ export interface ProfileDeps
   extends BigRelayEvents,
     UserIndex,
     Pick<UserLists, "fetchFollowings">,
-    Pick<EventLookups, "fetchEventFromRelays"> {
+    Pick<EventLookups, "fetchEventFromRelays">,
+    Pick<RelaySettings, "getBrowsingRelays" | "isChosenRelay"> {
   database: Pick<
     IndexedDbService,
     "getReplaceableEvent" | "getManyReplaceableEvents" | "putReplaceableEvent"
   >;
-  getBrowsingRelays: () => string[];
+  /** Whoever is logged in. */
+  getPubkey: () => string | undefined;
 }
 
 function readUser(id: string): { pubkey: string; relays: string[] } {
@@ -46,7 +49,8 @@ function readUser(id: string): { pubkey: string; relays: string[] } {
 
 /** People's names and pictures: from the database first, from relays when that is old. */
 export function createProfiles(deps: ProfileDeps) {
-  const { fetchEventFromRelays, fetchRelayList, fetchFollowings, database, getBrowsingRelays } = deps;
+  const { fetchEventFromRelays, fetchRelayList, fetchFollowings, database } = deps;
+  const { getBrowsingRelays, isChosenRelay, getPubkey } = deps;
   const { addUsernameToIndex, searchNpubsFromLocal } = deps;
   const { replaceableEventFromBigRelaysDataloader, updateReplaceableEventFromBigRelaysCache } = deps;
 
@@ -74,7 +78,10 @@ export function createProfiles(deps: ProfileDeps) {
     if (hints.length > 0) return hints;
     const { write } = await fetchRelayList(pubkey);
     const urls = excludeDefaultRelays(write.slice(0, RELAYS_PER_AUTHOR));
-    return urls.length > 0 ? urls : excludeDefaultRelays(getBrowsingRelays());
+    if (urls.length > 0) return urls;
+    // A relay that a link has brought would learn who reads from the question for the reader's own name.
+    const browsed = getBrowsingRelays().filter((url) => pubkey !== getPubkey() || isChosenRelay(url));
+    return excludeDefaultRelays(browsed);
   }
 
   async function _fetchProfileEvent(id: string, onanswer: () => void): Promise<NostrEvent | undefined> {
