@@ -118,8 +118,12 @@ test("money for others doesn't count for a note, whatever the receipt names besi
     const bill = ["bolt11", createInvoice({ ...terms, milliSats })];
     return react([...otherTags, ...tags, bill, createPayer().describeZap("", tags)], { kind: 9735 });
   };
-  const { relay, service } = startStats([pay(ADA, 1000), pay(sharer, 2000), pay(BEN, 3000, [["p", ADA]])]);
+  const toBen = pay(BEN, 3000, [["p", ADA]]);
+  const { relay, service } = startStats([pay(ADA, 1000), pay(sharer, 2000), toBen]);
   relay.lightningAddress = "ada@purse.example";
+  // As a notification, before the note was on view.
+  service.updateStuffStatsByEvents([toBen]);
+  await expect.poll(() => service.getStuffStats(note.id)?.zaps).toHaveLength(1);
   await service.fetchStuffStats(note);
   expect(service.getStuffStats(note.id)?.zaps?.map(({ amount }) => amount)).toEqual([1, 2]);
 });

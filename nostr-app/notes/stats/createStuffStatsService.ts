@@ -14,7 +14,15 @@ import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { createSharedQuestions } from "./sharedQuestions.ts";
 import { createListedFilters, createStatsFilters } from "./statsRequest.ts";
-import { dropLike, type Filing, fileZap, isZapReceipt, readFiling, type StuffStats } from "./stuffStats.ts";
+import {
+  dropLike,
+  dropZapsToOthers,
+  type Filing,
+  fileZap,
+  isZapReceipt,
+  readFiling,
+  type StuffStats,
+} from "./stuffStats.ts";
 
 const MAX_RECORDS = 2000;
 const MAX_RELAYS = 5;
@@ -81,12 +89,14 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     const stuffKey = getReceiptTag(receipt, "a")?.[1] || zap?.originalEventId;
     if (!zap?.senderPubkey || !stuffKey || !(zap.amount > 0)) return;
     // Anybody's own Lightning server can sign what it likes about others' notes.
-    if (payees.get(stuffKey)?.includes(zap.recipientPubkey) === false) return;
-    if (records.get(stuffKey)?.zapPrSet?.has(zap.invoice)) return;
-    if (!(await validateZapReceipt(receipt))) return;
-    const { senderPubkey, invoice, amount, comment } = zap;
+    const isForOthers = () => payees.get(stuffKey)?.includes(zap.recipientPubkey) === false;
+    if (isForOthers() || records.get(stuffKey)?.zapPrSet?.has(zap.invoice)) return;
+    if (!(await validateZapReceipt(receipt)) || isForOthers()) return;
+    const { senderPubkey: pubkey, recipientPubkey: recipient, invoice: pr, amount, comment } = zap;
+    const { created_at } = receipt;
     const eventId = getNoteBech32Id(receipt);
-    service.addZap(senderPubkey, stuffKey, invoice, amount, comment, receipt.created_at, true, eventId);
+    const change = fileZap({ pr, eventId, pubkey, recipient, amount, comment, created_at });
+    if (file({ stuffKey, change })) notify(stuffKey);
   }
 
   /** Gives the keys of what has changed. */
@@ -103,7 +113,10 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
   /** Where the author of an event takes answers, and whether they take money. */
   async function findAuthor(event: NostrEvent | undefined) {
     if (!event) return { read: [], takesZaps: false };
-    payees.set(getEventKey(event), listPayees(event));
+    const stuffKey = getEventKey(event);
+    payees.set(stuffKey, listPayees(event));
+    // Notifications bring receipts before anybody has seen their note.
+    if (file({ stuffKey, change: dropZapsToOthers(listPayees(event)) })) notifySoon(stuffKey);
     const author = getEventAuthor(event);
     const [{ read }, profile] = await Promise.all([
       client.fetchRelayList(author),

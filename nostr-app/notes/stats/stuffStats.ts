@@ -26,6 +26,8 @@ export interface StuffZap {
   /** The code of the receipt; a zap that the user has just sent has none yet. */
   eventId?: string | undefined;
   pubkey: string;
+  /** Who got the money, as a receipt says. */
+  recipient?: string | undefined;
   /** Satoshis. */
   amount: number;
   comment?: string | undefined;
@@ -109,6 +111,15 @@ export const fileZap = (zap: StuffZap) => (stats: StuffStats) => {
   zapPrSet.add(zap.pr);
   zaps.push(zap);
   return { ...stats, zapPrSet, zaps };
+};
+
+/** For receipts that came before it was known who may get the money. Their invoices may also be those of true ones. */
+export const dropZapsToOthers = (payees: string[]) => (stats: StuffStats) => {
+  const { zapPrSet, zaps = [] } = stats;
+  const kept = zaps.filter(({ recipient }) => !recipient || payees.includes(recipient));
+  if (kept.length === zaps.length) return undefined;
+  for (const zap of zaps) if (!kept.includes(zap)) zapPrSet?.delete(zap.pr);
+  return { ...stats, zaps: kept };
 };
 
 /** Reactions and reposts; zap receipts have to be checked first. */
