@@ -76,6 +76,7 @@ interface DmTextContentProps extends RevealProps {
   content: string;
   tags: string[][];
   isOwn: boolean;
+  isSenderUnproven?: boolean;
   bubbleClass: string;
   isHighlighted?: boolean;
   containerRef?: Ref<HTMLDivElement> | undefined;
@@ -84,7 +85,7 @@ interface DmTextContentProps extends RevealProps {
 /** What a message says: its text in bubbles, and what it shows in between. Of a very long one the beginning, at first. */
 export function DmTextContent(props: DmTextContentProps) {
   const { messageId, content, tags, isOwn, bubbleClass, isHighlighted = false, containerRef } = props;
-  const { mediaRevealed, onRevealMedia } = props;
+  const { mediaRevealed, onRevealMedia, isSenderUnproven = false } = props;
   const t = useMessages();
   const { autoLoadMedia } = useContentPolicy();
   const { slices, isLarge, ...details } = useMemo(() => readMessage(content, tags), [content, tags]);
@@ -127,7 +128,15 @@ export function DmTextContent(props: DmTextContentProps) {
         }
         const { node } = segment;
         if (!isHeldBack || !isMediaNode(node)) {
-          return <BlockNode key={key} node={node} mustLoad={mediaRevealed} {...details} />;
+          return (
+            <BlockNode
+              key={key}
+              node={node}
+              mustLoad={mediaRevealed}
+              isSenderUnproven={isSenderUnproven}
+              {...details}
+            />
+          );
         }
         // One button for all media of the message.
         if (segment !== firstMedium) return null;
@@ -181,12 +190,13 @@ function InlineNode({ node, emojiInfos, isLarge }: InlineNodeProps) {
 
 interface BlockNodeProps {
   node: ContentNode;
+  isSenderUnproven: boolean;
   mustLoad: boolean;
   images: ImetaInfo[];
   imagePlaces: Map<ContentNode, number>;
 }
 
-function BlockNode({ node, mustLoad, images, imagePlaces }: BlockNodeProps) {
+function BlockNode({ node, isSenderUnproven, mustLoad, images, imagePlaces }: BlockNodeProps) {
   switch (node.type) {
     case "images": {
       const start = imagePlaces.get(node) ?? 0;
@@ -202,7 +212,9 @@ function BlockNode({ node, mustLoad, images, imagePlaces }: BlockNodeProps) {
     case "event":
       return <EmbeddedNote noteId={getNodeCode(node.data)} className="dm-block-wide" />;
     case "invoice":
-      return <LightningInvoice invoice={node.data} className="dm-invoice" />;
+      return (
+        <LightningInvoice invoice={node.data} className="dm-invoice" isSenderUnproven={isSenderUnproven} />
+      );
     default:
       return null;
   }

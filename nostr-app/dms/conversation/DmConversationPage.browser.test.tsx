@@ -261,3 +261,20 @@ test("who sends a message again in vain hears why", async () => {
     .poll(() => tell.mock.calls.map(([text]) => text))
     .toEqual(["Failed to send message: Probably too large"]);
 });
+
+test("an invoice says that its message may not be from whom it names", async () => {
+  const me = createPerson().pubkey;
+  const time = Math.floor(Date.now() / 1000);
+  for (const [index, verified] of [true, false].entries()) {
+    const rumor = giftWrapService.buildRumor("lnbc210n1pj48ugq", BO, me, time + index);
+    await indexedDbService.putDmMessage({ ...createMessageRecord(rumor, BO, me), verified });
+  }
+  const { getByRole, logIn } = await openConversation();
+  logIn(me);
+  await expect.poll(() => getByRole("button", { name: "Pay" }).elements().length).toBe(2);
+  const readAll = () => [...document.querySelectorAll(".lightning-invoice")].map((card) => card.textContent);
+  expect(readAll()).toEqual([
+    expect.not.stringContaining("Sender could not be verified"),
+    expect.stringContaining("Sender could not be verified"),
+  ]);
+});

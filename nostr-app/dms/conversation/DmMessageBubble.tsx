@@ -76,6 +76,7 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
         content={message.content}
         tags={message.decryptedRumor.tags}
         isOwn={isOwn}
+        isSenderUnproven={message.verified === false}
         bubbleClass={isOwn ? "dm-bubble dm-bubble-own" : "dm-bubble"}
         {...reveal}
         {...place}

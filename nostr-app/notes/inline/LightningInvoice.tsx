@@ -1,4 +1,4 @@
-import { Check, Zap } from "lucide-react";
+import { Check, TriangleAlert, Zap } from "lucide-react";
 import { Direction } from "radix-ui";
 import { type MouseEvent, useMemo, useSyncExternalStore } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
@@ -22,8 +22,15 @@ async function payInvoice(invoice: string): Promise<void> {
   if (await lightningService.payInvoice(invoice)) paidInvoices.add(invoice);
 }
 
+interface LightningInvoiceProps {
+  invoice: string;
+  className?: string;
+  /** Somebody else may ask for the money than the message says. */
+  isSenderUnproven?: boolean;
+}
+
 /** What somebody asks to be paid, with a button that pays it. */
-export function LightningInvoice({ invoice, className }: { invoice: string; className?: string }) {
+export function LightningInvoice({ invoice, className, isSenderUnproven = false }: LightningInvoiceProps) {
   const t = useMessages();
   const { checkLogin } = useNostr();
   const { amount, description } = useMemo(() => getInvoiceDetails(invoice), [invoice]);
@@ -62,6 +69,12 @@ export function LightningInvoice({ invoice, className }: { invoice: string; clas
         <div className="lightning-invoice-amount">
           <SatsAmount sats={amount} />
         </div>
+      )}
+      {isSenderUnproven && (
+        <p className="lightning-invoice-doubt">
+          <TriangleAlert aria-hidden />
+          {t("Sender could not be verified")}
+        </p>
       )}
       <Button onClick={handlePay} disabled={isPaying || isPaid} aria-busy={isPaying}>
         {isPaying && <Spinner />}

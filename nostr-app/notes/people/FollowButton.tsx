@@ -5,6 +5,7 @@ import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import { Question } from "../../ui/overlays/Question.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { shortenQuestion } from "./shortenQuestion.ts";
@@ -32,6 +33,10 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
   function handlePointerMove({ pointerType, movementX, movementY }: PointerEvent) {
     if (pointerType === "mouse" && (movementX !== 0 || movementY !== 0)) setIsHovered(true);
   }
+  function handleClick() {
+    if (isFollowed) setIsAsking(true);
+    else if (!hasJustComeToFront()) update(follow);
+  }
   function getLabel() {
     if (isUpdating) return <Spinner />;
     if (!isFollowed) return t("Follow");
@@ -48,7 +53,7 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
         aria-busy={isUpdating}
         onPointerMove={handlePointerMove}
         onPointerLeave={() => setIsHovered(false)}
-        onClick={() => (isFollowed ? setIsAsking(true) : update(follow))}
+        onClick={handleClick}
       >
         {getLabel()}
       </Button>

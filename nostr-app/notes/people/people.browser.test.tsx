@@ -139,6 +139,7 @@ test("an address that is too long for a code can still be copied", async () => {
 test("two buttons for one person know of each other: nobody is followed twice", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   const follow = vi.fn(() => promise);
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
   await draw(
     <FollowListContext value={{ followingSet: new Set(), follow, unfollow: async () => {} }}>
       <FollowButton pubkey={ADA} />
@@ -147,6 +148,12 @@ test("two buttons for one person know of each other: nobody is followed twice", 
     { pubkey: BEN, checkLogin: async (action) => action?.() },
   );
   const buttons = page.getByRole("button");
+  // Another site's window has closed above it: the press was meant for that.
+  window.dispatchEvent(new FocusEvent("focus"));
+  await buttons.first().click();
+  expect(follow).not.toHaveBeenCalled();
+  clock.mockRestore();
+  await new Promise((resolve) => setTimeout(resolve, 500));
   await buttons.first().click();
   await expect.element(buttons.last()).toHaveAttribute("aria-busy", "true");
   expect(follow).toHaveBeenCalledOnce();

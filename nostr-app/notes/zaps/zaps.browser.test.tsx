@@ -102,10 +102,13 @@ test("a zap whose first payment may still arrive is paid again only after a ques
   await expect.poll(() => getZaps(event.id)).toEqual([21]);
 });
 
-test("a quick zap asks while a note that has just arrived may have taken the place of another", async () => {
+test.each([
+  ["a note that has just arrived may have taken the place of another", markListMoved],
+  ["another site's window may have closed above it", () => window.dispatchEvent(new FocusEvent("focus"))],
+])("a quick zap asks while %s", async (_reason, begin) => {
   const { zap, button } = await drawButton({ isQuick: true });
   vi.spyOn(performance, "now").mockReturnValue(performance.now());
-  markListMoved();
+  begin();
   await button.click();
   await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
   expect(zap).not.toHaveBeenCalled();

@@ -9,6 +9,7 @@ import type { RelayInfoRecord } from "../../../services/database/records.ts";
 import { createLeaveRequestDraftEvent } from "../../../services/events/actionDrafts.ts";
 import { runOnce } from "../../../services/util/singleRuns.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
+import { hasJustComeToFront } from "../../../ui/controls/repeatedPress.ts";
 import { RelayInviteCodeDialog } from "./RelayInviteCodeDialog.tsx";
 import { RelayJoinDialog } from "./RelayJoinDialog.tsx";
 import { useJoinRequest } from "./useJoinRequest.ts";
@@ -34,6 +35,8 @@ function JoinControls({ relayInfo, membership }: RelayMembershipControlsProps) {
   const [isAskingForCode, setIsAskingForCode] = useState(false);
 
   async function handleJoin() {
+    // It also tells the relay who asks.
+    if (hasJustComeToFront()) return;
     const isAccepted = await checkLogin(() => join(""));
     if (isAccepted === false) setIsAskingForCode(true);
   }
