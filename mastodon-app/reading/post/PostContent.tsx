@@ -48,6 +48,8 @@ export const PostContent = memo(({ post, instance, previewMode }: PostContentPro
       mark.current();
     }
     const html = (ref.current?.closest(CUT) ? content?.slice(0, LONGEST_CUT) : content) ?? "";
+    // Long addresses make few lines. Higher than its place the post says that there is more.
+    if (ref.current) ref.current.style.minHeight = html.length < (content?.length ?? 0) ? "41lh" : "";
     // What fails here would cost all posts that are drawn with this one their texts.
     const nodes = attempt(() => enhancePost(html, emojis));
     if (nodes instanceof DocumentFragment) show(nodes);

@@ -477,11 +477,13 @@ it.each([
 
 it("a long post is cut only where a press leads to the rest", async () => {
   const status = createPost("1", { content: "<p>Line</p>".repeat(3000) });
+  const link = `<a href="https://a.example/${"x".repeat(1000)}">1</a> `;
   draw(
     <>
       <StatusView status={status} instance={OWN} size="s" />
       <a href="#/one.example/s/1">
         <StatusView status={status} instance={OWN} size="s" />
+        <StatusView status={createPost("2", { content: link.repeat(40) })} instance={OWN} size="s" />
       </a>
     </>,
   );
@@ -489,10 +491,10 @@ it("a long post is cut only where a press leads to the rest", async () => {
     .poll(() =>
       [...document.querySelectorAll(".content")].map(({ classList }) => classList.contains("truncated")),
     )
-    .toEqual([false, true]);
+    .toEqual([false, true, true]);
   // What nobody sees of it isn't drawn, either.
   const counts = [...document.querySelectorAll(".inner-content")].map((text) => text.childElementCount);
-  expect(counts).toEqual([3000, 2728]);
+  expect(counts).toEqual([3000, 2728, 28]);
 });
 
 it("a press on a key acts once, however long it is held, on a boost as on a quote", async () => {
