@@ -40,6 +40,7 @@ import { NotificationServiceManager } from "./notifications/notificationServiceM
 import { disablePush } from "./notifications/push/pushNotificationService.ts";
 import { PluginService } from "./plugins/pluginService.ts";
 import { registerRoutes } from "./routes.ts";
+import { ignoreForeignPresses } from "./startup/foreignPresses.ts";
 import { interceptLinks } from "./startup/linkInterception.ts";
 import { dispatchNativeRefreshEnded } from "./startup/nativeRefresh.ts";
 import { ignoreStrayClicks } from "./startup/strayClicks.ts";
@@ -325,6 +326,7 @@ export async function main(): Promise<void> {
   setUpRouter(router, context);
   // A message may hold a link before the first page stands. Loading the page anew would undo what the message tells.
   interceptLinks(router);
+  ignoreForeignPresses();
   ignoreStrayClicks();
   keepTypedFields();
   const root = document.getElementById("app-root");

@@ -69,18 +69,3 @@ test("a second tap, which platforms count as a first one, reaches nothing else e
   tap(post, 2000);
   expect(tap(dialog, 2200, 200)).toBe(2);
 });
-
-test("a double click that began in another window presses nothing here", () => {
-  listen();
-  document.body.innerHTML = `<div class="page"><button>Post</button></div>`;
-  const post = document.querySelector("button");
-  const onPost = vi.fn();
-  post?.addEventListener("click", onPost);
-  const click = (detail: number) =>
-    post?.dispatchEvent(new PointerEvent("click", { bubbles: true, detail, pointerType: "mouse" }));
-  click(2);
-  expect(onPost).not.toHaveBeenCalled();
-  click(1);
-  click(2);
-  expect(onPost).toHaveBeenCalledTimes(2);
-});

@@ -19,17 +19,16 @@ function findSurface(target: EventTarget | null): Element | "back" | null {
 
 /**
  * The second click of a double click is meant for what got the first one: not for a question that has opened in between,
- * nor for the post that has come to light under a closed one. What got it may also have been another site's window, which
- * lay over "Post" and has closed.
+ * nor for the post that has come to light under a closed one.
  */
 export function ignoreStrayClicks(signal?: AbortSignal): void {
-  let surface: ReturnType<typeof findSurface> = null;
+  let surface: ReturnType<typeof findSurface> | undefined;
   let previous: MouseEvent | undefined;
   const onClick = (event: MouseEvent) => {
     const pressed = findSurface(event.target);
     const isRepeated = event.detail > 1 || isDoubleTap(event, previous);
     previous = event;
-    if (!isRepeated) surface = pressed;
+    if (!isRepeated || surface === undefined) surface = pressed;
     if (pressed === surface) return;
     event.preventDefault();
     event.stopImmediatePropagation();
