@@ -8,6 +8,7 @@ import { HashRouter } from "./core/kit/links/router.tsx";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { applyAppearance } from "./core/start/appearance.ts";
 import { holdLateStyles } from "./core/start/holdLateStyles.ts";
+import { ignoreForeignPresses } from "./core/start/ignoreForeignPresses.ts";
 import { keepEffectsRunning } from "./core/start/keepEffectsRunning.ts";
 import { keepTypedFields } from "./core/start/keepTypedFields.ts";
 import { reflectSettings } from "./core/start/reflectSettings.ts";
@@ -61,5 +62,6 @@ async function start(root: HTMLElement): Promise<void> {
   noteFirstPosts();
 }
 
+ignoreForeignPresses();
 const root = document.getElementById("app-standalone");
 if (root) void start(root);

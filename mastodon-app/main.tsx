@@ -16,7 +16,7 @@ import { AppShell } from "./core/start/AppShell.tsx";
 import { holdEarlyKeys } from "./core/start/earlyKeys.ts";
 import { holdLateStyles } from "./core/start/holdLateStyles.ts";
 import { startHousekeeping } from "./core/start/housekeeping.ts";
-import { ignoreForeignClicks } from "./core/start/ignoreForeignClicks.ts";
+import { ignoreForeignPresses } from "./core/start/ignoreForeignPresses.ts";
 import { keepEffectsRunning } from "./core/start/keepEffectsRunning.ts";
 import { keepTypedFields } from "./core/start/keepTypedFields.ts";
 import { readLatinKeys } from "./core/start/latinKeys.ts";
@@ -175,7 +175,7 @@ async function start(root: HTMLElement): Promise<void> {
   registerWorker();
 }
 
-ignoreForeignClicks();
+ignoreForeignPresses();
 keepEffectsRunning();
 holdLateStyles();
 keepTypedFields();

@@ -1,0 +1,115 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { ignoreForeignPresses } from "./ignoreForeignPresses.ts";
+
+let now = 0;
+
+async function openPage() {
+  now = 0;
+  vi.spyOn(Event.prototype, "timeStamp", "get").mockImplementation(() => now);
+  const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  const listening = new AbortController();
+  onTestFinished(() => {
+    listening.abort();
+    vi.restoreAllMocks();
+  });
+  ignoreForeignPresses(listening.signal);
+  document.body.innerHTML = "<input><br><br><button>Accept</button>";
+  const [field, button] = [document.querySelector("input"), document.querySelector("button")];
+  if (!field || !button) throw new Error("The page is incomplete");
+  const onPress = vi.fn();
+  button.addEventListener("click", onPress);
+  await userEvent.hover(field);
+  return {
+    button,
+    onPress,
+    showWindow(isInFront: boolean, at: number) {
+      now = at;
+      hasFocus.mockReturnValue(isInFront);
+      window.dispatchEvent(new FocusEvent(isInFront ? "focus" : "blur"));
+    },
+    /** How often the button has been pressed after that. */
+    async press(at: number, how = () => userEvent.click(button)) {
+      now = at;
+      await how();
+      return onPress.mock.calls.length;
+    },
+  };
+}
+
+test("a window that has just come to the front does nothing for a moment, whatever presses", async () => {
+  const { button, press, showWindow } = await openPage();
+  expect(await press(1000)).toBe(1);
+  showWindow(false, 2000);
+  showWindow(true, 3000);
+  expect(await press(3100)).toBe(1);
+  expect(await press(3600)).toBe(2);
+  showWindow(false, 4000);
+  showWindow(true, 5000);
+  const pressKey = () => userEvent.keyboard("{Enter}");
+  button.focus();
+  expect(await press(5100, pressKey)).toBe(2);
+  expect(await press(5600, pressKey)).toBe(3);
+});
+
+test("a press that brings the window to the front counts, and so does the next", async () => {
+  const { press, showWindow } = await openPage();
+  showWindow(false, 1000);
+  expect(await press(2000)).toBe(1);
+  showWindow(true, 2010);
+  expect(await press(2100)).toBe(2);
+});
+
+test("a press before the focus is there does nothing where a window has gone from above the resting pointer", async () => {
+  const { button, press, showWindow } = await openPage();
+  expect(await press(1000)).toBe(1);
+  showWindow(false, 2000);
+  const { x, y, width, height } = button.getBoundingClientRect();
+  const place = { clientX: x + width / 2, clientY: y + height / 2 };
+  const arrival = new MouseEvent("mouseenter", place);
+  document.documentElement.dispatchEvent(Object.defineProperty(arrival, "timeStamp", { value: 2050 }));
+  expect(await press(2100)).toBe(1);
+  expect(await press(3100)).toBe(2);
+});
+
+test("keys that send do nothing while they may be meant for another window, nor does a key that was held there", async () => {
+  const { button, showWindow } = await openPage();
+  const onKey = vi.fn();
+  button.addEventListener("keydown", onKey);
+  const pressKey = (at: number, init: KeyboardEventInit) => {
+    now = at;
+    button.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, ...init }));
+    return onKey.mock.calls.length;
+  };
+  showWindow(false, 1000);
+  showWindow(true, 2000);
+  expect(pressKey(2900, { ctrlKey: true, repeat: true })).toBe(0);
+  expect(pressKey(3000, { ctrlKey: true })).toBe(1);
+  expect(pressKey(3100, { ctrlKey: true, repeat: true })).toBe(2);
+  showWindow(false, 4000);
+  showWindow(true, 5000);
+  expect(pressKey(5100, { ctrlKey: true })).toBe(2);
+  // A new line is only text.
+  expect(pressKey(5200, {})).toBe(3);
+});
+
+test("a double click that began in another window presses nothing here", async () => {
+  const { button, onPress, showWindow } = await openPage();
+  const press = (detail: number) => {
+    for (const type of ["mousedown", "mouseup", "click"])
+      button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+    return onPress.mock.calls.length;
+  };
+  expect(press(2)).toBe(0);
+  expect(press(1)).toBe(1);
+  expect(press(2)).toBe(2);
+  showWindow(false, 1000);
+  expect(press(2)).toBe(2);
+  // By script
+  button.click();
+  expect(onPress).toHaveBeenCalledTimes(3);
+  // The first press takes the keyboard from the field.
+  document.querySelector("input")?.focus();
+  await userEvent.dblClick(button);
+  expect(onPress).toHaveBeenCalledTimes(5);
+});

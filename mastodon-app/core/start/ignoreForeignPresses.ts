@@ -1,0 +1,85 @@
+/** Whoever aims at one window sees only after a while that another one has come to the front. */
+const NOTICE_MS = 500;
+/** The two presses of a double click are never further apart, nor is the pointer moved between them. */
+const LONGEST_PAUSE_MS = 1000;
+const STILL_PX = 8;
+
+/**
+ * Presses that were meant for another window do nothing: another site's can lie over this page, and close to have something
+ * pressed here that the user hasn't seen. Whoever comes back by a press into this window has seen it.
+ */
+export function ignoreForeignPresses(signal = new AbortController().signal): void {
+  /** Infinity while another window has the focus, -Infinity once something has been pressed here on purpose. */
+  let cameToFrontAt = document.hasFocus() ? Number.NEGATIVE_INFINITY : Number.POSITIVE_INFINITY;
+  /** Where the pointer has come upon the page, until it moves on. */
+  let arrival: MouseEvent | undefined;
+  let isForeign = false;
+  /** Neither the second press of a double click nor a key that is held can come first. */
+  let hasFirst = false;
+
+  const isEarly = ({ timeStamp: at }: Event) => at > cameToFrontAt && at - cameToFrontAt < NOTICE_MS;
+
+  function noteMove(event: PointerEvent): void {
+    if (!arrival) return;
+    const { clientX, clientY } = arrival;
+    // A busy page hears of many moves at once.
+    const moves = [event, ...(event.getCoalescedEvents?.() ?? [])];
+    if (moves.some((move) => Math.hypot(move.clientX - clientX, move.clientY - clientY) > STILL_PX))
+      arrival = undefined;
+  }
+
+  /** A window has gone from above the resting pointer. The press can be quicker than the focus. */
+  function isUncovered({ pointerType, timeStamp }: PointerEvent): boolean {
+    if (cameToFrontAt === Number.NEGATIVE_INFINITY || pointerType !== "mouse" || !arrival) return false;
+    return timeStamp - arrival.timeStamp < LONGEST_PAUSE_MS;
+  }
+
+  function judgePress(event: PointerEvent): void {
+    isForeign = isEarly(event) || isUncovered(event);
+    if (!isForeign) cameToFrontAt = Number.NEGATIVE_INFINITY;
+  }
+
+  function drop(event: Event): void {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+
+  function dropClick(event: MouseEvent): void {
+    // Keys and screen readers press without a pointer.
+    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarly(event);
+    isForeign = false;
+    if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && !hasFirst)) drop(event);
+  }
+
+  function dropKey(event: KeyboardEvent): void {
+    hasFirst ||= !event.repeat;
+    const sends = event.key === "Enter" && (event.ctrlKey || event.metaKey);
+    if ((sends && isEarly(event)) || (!hasFirst && /^(Enter| )$/.test(event.key))) drop(event);
+  }
+
+  function handleBlur(): void {
+    // The focus may have gone to a frame in this page.
+    if (document.hasFocus()) return;
+    cameToFrontAt = Number.POSITIVE_INFINITY;
+    hasFirst = false;
+  }
+
+  function handleFocus({ timeStamp }: Event): void {
+    if (cameToFrontAt === Number.POSITIVE_INFINITY) cameToFrontAt = timeStamp;
+  }
+
+  function handleVisibility({ timeStamp }: Event): void {
+    if (document.visibilityState === "visible") cameToFrontAt = timeStamp;
+  }
+
+  const capturing = { capture: true, signal };
+  window.addEventListener("blur", handleBlur, { signal });
+  window.addEventListener("focus", handleFocus, { signal });
+  document.addEventListener("visibilitychange", handleVisibility, { signal });
+  document.documentElement.addEventListener("mouseenter", (event) => (arrival = event), { signal });
+  window.addEventListener("pointermove", noteMove, capturing);
+  window.addEventListener("pointerdown", judgePress, capturing);
+  window.addEventListener("mousedown", ({ detail }) => (hasFirst ||= detail < 2), capturing);
+  window.addEventListener("click", dropClick, capturing);
+  window.addEventListener("keydown", dropKey, capturing);
+}
