@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { growsQuadratically } from "../../tools/growth.ts";
 import { BSKY_LABELER_DID, LOGGED_OUT_FEED_URI } from "../core/config.ts";
 import type {
   GifObject,
@@ -177,6 +178,17 @@ describe("labels", () => {
     expect(preferences.getContentLabel(post([label("scam", "did:plc:stranger")]))).toBeNull();
     // Placeholders of deleted posts carry no labels at all.
     expect(preferences.getBadgeLabelsForPost({} as PostView)).toEqual([]);
+  });
+
+  it("can be thousands on one post", () => {
+    const judge = (count: number) => {
+      const names = Array.from({ length: count }, (_, index) => `label-${index}`);
+      const policies = { labelValues: [], labelValueDefinitions: names.map((name) => definition(name)) };
+      const preferences = new Preferences([], [{ ...labeler(), policies }]);
+      return preferences.getBadgeLabelsForPost(post(names.map((name) => label(name))));
+    };
+    expect(judge(100)).toHaveLength(100);
+    expect(growsQuadratically(judge)).toBe(false);
   });
 
   it("doesn't cover somebody's posts for what is in their portrait", () => {

@@ -56,11 +56,23 @@ export function getLabelerForLabel(
   return labelers.find((labeler) => labeler.creator.did === label.src) ?? null;
 }
 
+/** Some labelers define thousands of labels, and a post can carry as many. */
+const definitionsByLabeler = new WeakMap<LabelerView, Map<string, LabelDefinition>>();
+
+function readDefinitions(labeler: LabelerView): Map<string, LabelDefinition> {
+  const definitions = new Map<string, LabelDefinition>();
+  for (const definition of labeler.policies?.labelValueDefinitions ?? []) {
+    if (!definitions.has(definition.identifier)) definitions.set(definition.identifier, definition);
+  }
+  definitionsByLabeler.set(labeler, definitions);
+  return definitions;
+}
+
 export function getDefinitionForLabel(
   label: Pick<Label, "val">,
   labeler: LabelerView,
 ): LabelDefinition | undefined {
-  return labeler.policies?.labelValueDefinitions?.find((definition) => definition.identifier === label.val);
+  return (definitionsByLabeler.get(labeler) ?? readDefinitions(labeler)).get(label.val);
 }
 
 export function getLabelNameAndDescription(

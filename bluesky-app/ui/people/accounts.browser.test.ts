@@ -291,6 +291,13 @@ describe("a labeler's settings", () => {
     expect(onClick.mock.calls).toEqual([["rude", "hide"]]);
   });
 
+  test("end, however many labels somebody defines", () => {
+    const many = Array.from({ length: 5000 }, (_, index) => label(`label-${index}`, "none", "alert", "hide"));
+    const labelerInfo = { policies: { labelValues: [], labelValueDefinitions: many } } as never;
+    draw(labelerSettingsTemplate({ ...options, labelerInfo, labelerSettings: [] }));
+    expect(holder.querySelectorAll("h3").length).toBeLessThan(2000);
+  });
+
   test("claim nothing while the user's choices load, and are only read without a subscription", () => {
     draw(labelerSettingsTemplate({ ...options, labelerSettings: null }));
     expect(getChoices()[0]).toBe("Off Warn Hide");

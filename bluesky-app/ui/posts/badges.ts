@@ -18,6 +18,9 @@ import { withModule } from "../../core/utils.ts";
 import type { LabelDecision, PostView, Profile } from "../../core/wire.ts";
 import type { PostPlugins } from "../drawing/collaborators.ts";
 
+/** More than anybody has. A labeler can put thousands on a post, and nothing else would be seen. */
+const MAX_LABELS = 50;
+
 type Verifiable = Pick<Profile, "verification">;
 
 function getVerificationState(profile: Verifiable | null | undefined): {
@@ -99,7 +102,7 @@ export function authorBadgesTemplate({
   pluginService?: PostPlugins | null | undefined;
 }): TemplateResult {
   return html`<div class="author-badges">
-    ${badgeLabels?.length ? html`<div class="label-badges">${badgeLabels.map(labelBadgeTemplate)}</div>` : nothing}
+    ${badgeLabels?.length ? html`<div class="label-badges">${badgeLabels.slice(-MAX_LABELS).map(labelBadgeTemplate)}</div>` : nothing}
     ${
       pluginService
         ? html`<plugin-slot name="author-badges" .pluginService=${pluginService} context-did=${did ?? ""}></plugin-slot>`

@@ -206,6 +206,11 @@ describe("the focused post", () => {
       const badges = [...holder.querySelectorAll(".label-badge span")].map(({ textContent }) => textContent);
       expect(badges).toEqual(["Bird", "Boat", "Spam"]);
     }
+    const many = Array.from({ length: 1000 }, (_, index) => makeLabel(`Bird ${index}`, post.uri));
+    drawLarge({ ...labelled, badgeLabels: many });
+    const badges = [...holder.querySelectorAll(".label-badge span")];
+    expect(badges.length).toBeLessThan(100);
+    expect(badges.at(-1)?.textContent).toBe("Spam");
     expect(getWarning()).toBe("none");
     drawLarge({ ...post, viewer: { hasMutedWord: true } });
     expect(getWarning()).toBe("Post hidden by muted word");

@@ -3,6 +3,9 @@ import { getDefaultLabelSetting, getLabelNameAndDescription, isBadgeLabel } from
 import { classnames } from "../../core/utils.ts";
 import type { LabelDefinition, LabelerView } from "../../core/wire.ts";
 
+/** More than any labeler defines for its readers. */
+const MAX_DEFINITIONS = 1000;
+
 export type LabelVisibility = "ignore" | "warn" | "hide";
 
 interface LabelSetting {
@@ -56,9 +59,9 @@ function rowTemplate(
 
 /** Every label of a labeler that the user may set, and what the client does with it. */
 export function labelerSettingsTemplate(options: LabelerSettingsOptions): TemplateResult {
-  const definitions = (options.labelerInfo?.policies?.labelValueDefinitions ?? []).filter(
-    ({ identifier }) => !identifier.startsWith("!"),
-  );
+  const definitions = (options.labelerInfo?.policies?.labelValueDefinitions ?? [])
+    .filter(({ identifier }) => !identifier.startsWith("!"))
+    .slice(0, MAX_DEFINITIONS);
   if (definitions.length === 0) {
     return html`<div class="labeler-settings">
       <p class="labeler-settings-header">This labeler has no configurable labels.</p>
