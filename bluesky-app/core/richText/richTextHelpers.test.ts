@@ -43,6 +43,11 @@ describe("cutting a text", () => {
   });
 });
 
+test("facets of no length can't become endlessly many pieces", () => {
+  const empty = Array.from({ length: 20_000 }, () => facet(1, 1));
+  expect(cut("ab", ...empty).length).toBeLessThan(1000);
+});
+
 test("only a text of nothing but emoji counts as such", () => {
   const text = (value: string): RichTextToken => ({ type: "text", value });
   const node: RichTextToken = { type: "inline", node: { tag: "img" } };

@@ -24,9 +24,13 @@ export interface NodeToken {
 }
 export type RichTextToken = TextToken | FacetToken | NodeToken;
 
+/** One for each letter of a post. A stranger can add thousands that cover next to nothing. */
+const MAX_FACETS = 300;
+
 /** In the order of the text; one that ends before it starts covers nothing. */
 function sortFacets(facets: readonly Facet[], byteLength: number): Facet[] {
   return facets
+    .slice(0, MAX_FACETS)
     .map((facet) => clampFacetIndex(facet, { byteStart: 0, byteEnd: byteLength }))
     .filter(({ index }) => index.byteEnd >= index.byteStart)
     .sort((a, b) => a.index.byteStart - b.index.byteStart);

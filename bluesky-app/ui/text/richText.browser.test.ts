@@ -70,6 +70,17 @@ test.each([
   expect(warn.mock.calls.map(([message]) => message)).toEqual(warning ? [warning] : []);
 });
 
+test("the console is told once of a text with many unknown facets", () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const unknown = (index: number) => ({
+    ...facet({ $type: `x.y#${index}` }),
+    index: { byteStart: index, byteEnd: index + 1 },
+  });
+  render(richTextTemplate({ text: "text", facets: [0, 1, 2].map(unknown) }), holder);
+  expect(getMarkup()).toBe("text");
+  expect(warn).toHaveBeenCalledOnce();
+});
+
 test("a text keeps its own white space and gets none from its container", () => {
   const text = "  one\n\n<b>two</b> ";
   render(richTextTemplate({ text }), holder);

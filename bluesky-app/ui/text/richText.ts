@@ -46,10 +46,12 @@ export function truncateUrl(text: string): string {
   return url.host + (isLong ? `${letters.slice(0, KEPT_PATH_LENGTH).join("")}...` : path);
 }
 
-function facetTemplate(facet: Facet, text: string, truncateUrls: boolean): unknown {
+type Warn = (...message: unknown[]) => void;
+
+function facetTemplate(facet: Facet, text: string, truncateUrls: boolean, warn: Warn): unknown {
   const feature = facet.features[0];
   if (!feature) {
-    console.warn("no feature found for facet", facet);
+    warn("no feature found for facet", facet);
     return text;
   }
   switch (feature.$type) {
@@ -70,7 +72,7 @@ function facetTemplate(facet: Facet, text: string, truncateUrls: boolean): unkno
       // The schemas list three kinds of feature; other programs write more.
       const unknown: { $type?: string } = feature;
       if (!KNOWN_UNSUPPORTED_FACET_TYPES.includes(unknown.$type ?? "")) {
-        console.warn(`unknown facet type ${unknown.$type}`, feature);
+        warn(`unknown facet type ${unknown.$type}`, feature);
       }
       return text;
     }
@@ -104,13 +106,19 @@ export function richTextTokensTemplate({
   /** Null for that of the element around it. */
   lang?: string | null;
 }): TemplateResult {
+  // Once a text: a stranger's can hold thousands of them.
+  let hasWarned = false;
+  const warn: Warn = (...message) => {
+    if (!hasWarned) console.warn(...message);
+    hasWarned = true;
+  };
   const parts = tokens.map((token, position) => {
     if (token.type === "text")
       return textBetweenBlocks(token.value, tokens[position - 1], tokens[position + 1]);
     if (token.type === "facet") {
       return token.facet.features.some((feature) => placeholderFacetTypes?.has(feature.$type))
         ? html`<span class="rich-text-facet-pending" aria-hidden="true">${token.text}</span>`
-        : facetTemplate(token.facet, token.text, truncateUrls);
+        : facetTemplate(token.facet, token.text, truncateUrls, warn);
     }
     const element = renderNodeToken(token);
     if (!element) return nothing;
