@@ -69,7 +69,7 @@ export function externalLinkTemplate({
       <div class="external-link-title" dir="auto">${shownTitle}</div>
       ${description ? html`<div class="external-link-description" dir="auto">${shorten(description)}</div>` : nothing}
       <hr />
-      <div class="external-link-domain">${domain ?? nothing}</div>
+      <div class="external-link-domain">${domain ? shorten(domain) : nothing}</div>
     </div>
   </a>`;
 }

@@ -3,6 +3,7 @@ import { keyed } from "lit-html/directives/keyed.js";
 import "./streaming-video.ts";
 import { prefersReducedMotion, withModule } from "../../core/utils.ts";
 import { getTenorGifPlayerUri, isTenorGifUrl, parseKlipyGif } from "./gifUrls.ts";
+import { getAltText } from "./mediaSizes.ts";
 
 export function stopClick(event: Event): void {
   event.stopPropagation();
@@ -43,25 +44,26 @@ export function gifPlayerTemplate({
   alt?: string | null | undefined;
   aspectRatio?: number | null | undefined;
 }): TemplateResult {
+  const altText = getAltText({ alt });
   const isStill = type === "video" && prefersReducedMotion();
   const player =
     type === "video"
       ? html`<streaming-video
           src=${uri}
-          alt=${alt ?? ""}
+          alt=${altText}
           ?controls=${isStill}
           ?loop=${!isStill}
           ?autoplay=${!isStill}
           muted
           playsinline
         ></streaming-video>`
-      : html`<img src=${uri} alt=${alt ?? ""} loading="lazy" decoding="async" />`;
+      : html`<img src=${uri} alt=${altText} loading="lazy" decoding="async" />`;
   return html`<div
     class="post-video"
     style=${postVideoSizingStyle(aspectRatio)}
     @click=${isStill ? stopClick : nothing}
   >
-    ${keyed(uri, player)}${altTextButtonTemplate(alt)}
+    ${keyed(uri, player)}${altTextButtonTemplate(altText)}
   </div>`;
 }
 

@@ -196,8 +196,10 @@ describe("films and links", () => {
     draw(makeLink("https://news.example/a?b", { title: "", description: "About fog" }));
     expect(getText(".external-link")).toBe("https://news.example/a?b About fog news.example");
     const endless = "\u0915a".repeat(30_000);
-    draw(makeLink("https://news.example/", { title: endless, description: endless }));
+    draw(makeLink(`https://${"a".repeat(10_000)}.example/`, { title: endless, description: endless }));
     expect(place.textContent?.length).toBeLessThan(2000);
+    draw(makeLink(`https://${KLIPY_GIF_HOSTNAME}/ii/a/b.gif?ww=480&hh=270`, { description: endless }));
+    expect(place.querySelector("img")?.alt.length).toBeLessThan(6000);
     draw(makeLink("javascript:alert(1)"));
     expect(place.querySelector("a")?.getAttribute("href")).toBe("");
   });
@@ -255,7 +257,8 @@ describe("quotes", () => {
       drawQuote(makeQuote({ embeds: [embed] }), { condensed: true });
       return place.querySelectorAll(".condensed-media img").length;
     };
-    expect(countPictures(makeImages({}, {}, {}, {}))).toBe(4);
+    expect(countPictures(makeImages({}, {}, {}, { alt: "\u0915a".repeat(30_000) }))).toBe(4);
+    expect([...place.querySelectorAll("img")].at(-1)?.alt.length).toBeLessThan(6000);
     expect(
       countPictures({ $type: "app.bsky.embed.video#view", thumbnail: PIXEL } as unknown as EmbedView),
     ).toBe(1);

@@ -33,6 +33,7 @@ import {
   type PostImage,
   videoTemplate,
 } from "../media/mediaEmbeds.ts";
+import { getAltText } from "../media/mediaSizes.ts";
 import { avatarTemplate } from "../people/avatar.ts";
 import { getTextLanguage } from "../text/textLanguage.ts";
 import { authorBadgesTemplate } from "./badges.ts";
@@ -202,13 +203,14 @@ function condensedMediaTemplate(embed: PostEmbedView, lazyLoadImages: boolean): 
       ${embed.images
         .slice(0, MAX_IMAGES)
         .map(
-          (image) => html`<img src=${cdnImageUrl(image.thumb)} alt=${image.alt ?? ""} loading=${loading} />`,
+          (image) =>
+            html`<img src=${cdnImageUrl(image.thumb)} alt=${getAltText(image)} loading=${loading} />`,
         )}
     </div>`;
   }
   if (embed.$type === "app.bsky.embed.video#view") {
     return html`<div class="condensed-media condensed-video">
-      ${embed.thumbnail ? html`<img src=${embed.thumbnail} alt=${embed.alt ?? ""} loading=${loading} />` : nothing}
+      ${embed.thumbnail ? html`<img src=${embed.thumbnail} alt=${getAltText(embed)} loading=${loading} />` : nothing}
       ${playIconTemplate()}
     </div>`;
   }

@@ -4,6 +4,7 @@ import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from ".
 import { playIconTemplate } from "../../core/icons.ts";
 import type { Post, PostView } from "../../core/wire.ts";
 import { getGifFromPost } from "../../dataLayer/posting/embedHelpers.ts";
+import { getAltText } from "../../ui/media/mediaSizes.ts";
 import { getTextLanguage } from "../../ui/text/textLanguage.ts";
 
 function thumbnailTemplate(
@@ -11,7 +12,7 @@ function thumbnailTemplate(
   { alt = "", isVideo = false, isGif = false }: { alt?: string; isVideo?: boolean; isGif?: boolean } = {},
 ): TemplateResult {
   return html`<div class="notification-thumbnail">
-    ${src ? html`<img src=${cdnImageUrl(src)} alt=${alt} loading="lazy" decoding="async" />` : nothing}
+    ${src ? html`<img src=${cdnImageUrl(src)} alt=${getAltText({ alt })} loading="lazy" decoding="async" />` : nothing}
     ${isVideo ? playIconTemplate() : nothing} ${isGif ? html`<span class="image-badge">GIF</span>` : nothing}
   </div>`;
 }
