@@ -43,7 +43,8 @@ export function parsePollResponse(
   optionIds: string[] | undefined,
   isMultipleChoice: boolean,
 ): PollResponse | null {
-  const chosen = getTagValues(event, "response").filter((id) => !optionIds || optionIds.includes(id));
+  const known = optionIds && new Set(optionIds);
+  const chosen = getTagValues(event, "response").filter((id) => !known || known.has(id));
   const selectedOptionIds = [...new Set(chosen)];
   if (selectedOptionIds.length === 0 || (selectedOptionIds.length > 1 && !isMultipleChoice)) return null;
   const { id, pubkey, created_at } = event;

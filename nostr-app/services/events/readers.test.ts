@@ -1,5 +1,6 @@
 import { neventEncode, npubEncode } from "nostr-tools/nip19";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { growsQuadratically } from "../../../tools/growth.ts";
 import { getDefaultRelayUrls } from "../relays/relayUrls.ts";
 import { getNoteBech32Id } from "./bech32Ids.ts";
 import { createFakeEvent } from "./createFakeEvent.ts";
@@ -167,6 +168,14 @@ test("a poll has its filled options; a ballot counts each choice once", () => {
   expect(vote(["1", "2"])).toBeUndefined();
   expect(vote(["1", "2", "1"], true)).toEqual(["1", "2"]);
   expect(vote(["9"], true)).toBeUndefined();
+});
+
+test("a ballot for all of thousands of options takes no longer for each", () => {
+  const isSlow = growsQuadratically((size) => {
+    const ids = Array.from({ length: size / 4 }, (_, place) => `${place}`);
+    parsePollResponse(createFakeEvent({ tags: ids.map((id) => ["response", id]) }), ids, true);
+  });
+  expect(isSlow).toBe(false);
 });
 
 test("names fall back to what identifies the thing", () => {
