@@ -37,6 +37,11 @@ const CASES: [name: string, answer: () => Response, info: object][] = [
     () => Response.json({ name: {}, icon: 5, pubkey: "x", tags: [1], supported_nips: 11, software: "s" }),
     { software: "s" },
   ],
+  [
+    "one without an end",
+    () => Response.json({ name: "n".repeat(600), tags: Array(200).fill("t") }),
+    { name: "n".repeat(500), tags: Array(100).fill("t") },
+  ],
   ["a list", () => Response.json(["Relay"]), {}],
   ["a web page", () => new Response("<p>Hello"), {}],
   ["no answer", () => Response.error(), {}],
