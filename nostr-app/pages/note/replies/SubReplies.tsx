@@ -9,11 +9,14 @@ import { getEventKey } from "../../../services/events/coordinates.ts";
 import { getParentTag } from "../../../services/events/references.ts";
 import { toNote } from "../../../services/links.ts";
 import { useEntryState } from "../../../ui/lists/useEntryState.ts";
+import { useStepwiseItems } from "../../../ui/lists/useStepwiseItems.tsx";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
 import { ThreadedReply } from "./ThreadedReply.tsx";
 import "./replies.css";
 
 const HIGHLIGHT_MS = 1500;
+/** More than most threads have. To draw thousands at once would stop the page. */
+const SHOWN_STEP = 100;
 
 interface SubReply {
   key: string;
@@ -50,6 +53,7 @@ export function SubReplies({ parentKey, opPubkey, isStarting }: SubRepliesProps)
   const [isExpanded, setIsExpanded] = useEntryState("replies", false);
   const { highlightedKey, addRow, jumpTo } = useJumps();
   const subReplies = useMemo(() => readSubReplies(replies, parentKey), [replies, parentKey]);
+  const { visibleItems, restMark } = useStepwiseItems(subReplies, SHOWN_STEP);
   // Whoever reads the only one, or answers it, goes on reading when others join it.
   const isReading = subReplies.length === 1 && !isStarting && !isUpdating;
   if (isReading && !isExpanded) setIsExpanded(true);
@@ -72,7 +76,7 @@ export function SubReplies({ parentKey, opPubkey, isStarting }: SubRepliesProps)
         </button>
       )}
       {(isExpanded || subReplies.length === 1) &&
-        subReplies.map((reply) => (
+        visibleItems.map((reply) => (
           <div key={reply.key} className="sub-reply" ref={(row) => addRow(reply.key, row)}>
             <ThreadedReply
               event={reply.event}
@@ -84,6 +88,7 @@ export function SubReplies({ parentKey, opPubkey, isStarting }: SubRepliesProps)
             />
           </div>
         ))}
+      {isExpanded && restMark}
     </div>
   );
 }
