@@ -2,6 +2,7 @@ import { isValidPubkey } from "./events/userIds.ts";
 import { BoundedMap } from "./util/boundedMap.ts";
 import { listenOnline } from "./util/online.ts";
 import { toReachableUrl } from "./util/practiceNames.ts";
+import { readJson } from "./util/readJson.ts";
 
 const CACHE_SIZE = 1000;
 const REQUEST_TIME_LIMIT_MS = 10_000;
@@ -25,7 +26,7 @@ async function fetchNames(domain: string, name?: string): Promise<Record<string,
   // A domain comes from strangers' profiles, and could lead to any file of a host.
   if (url.pathname !== WELL_KNOWN_PATH) throw new Error(`Not a domain: ${domain}`);
   const response = await fetch(url, { signal: AbortSignal.timeout(REQUEST_TIME_LIMIT_MS) });
-  const { names }: { names?: unknown } = Object(await response.json());
+  const { names }: { names?: unknown } = Object(await readJson(response));
   return Object.fromEntries(Object.entries(Object(names)));
 }
 

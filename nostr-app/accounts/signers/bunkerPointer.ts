@@ -1,6 +1,7 @@
 import { isValidPubkey } from "../../services/events/userIds.ts";
 import { getWellKnownNip05Url } from "../../services/nip05.ts";
 import { toReachableUrl } from "../../services/util/practiceNames.ts";
+import { readJson } from "../../services/util/readJson.ts";
 import { readText } from "../../services/util/readText.ts";
 
 /** Where a remote signer can be reached. */
@@ -31,7 +32,7 @@ export async function lookupBunkerByNip05(text: string): Promise<BunkerPointer |
       redirect: "error",
       signal: AbortSignal.timeout(REQUEST_TIME_LIMIT_MS),
     });
-    const { names, nip46 }: { names?: unknown; nip46?: unknown } = Object(await response.json());
+    const { names, nip46 }: { names?: unknown; nip46?: unknown } = Object(await readJson(response));
     const pubkey = readText(names, name);
     if (!pubkey || !isValidPubkey(pubkey) || typeof nip46 !== "object" || nip46 === null) return undefined;
     return { pubkey, relays: listTexts(Reflect.get(nip46, pubkey)), secret: null };

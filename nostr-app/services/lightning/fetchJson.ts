@@ -1,4 +1,5 @@
 import { toReachableUrl } from "../util/practiceNames.ts";
+import { readJson } from "../util/readJson.ts";
 
 const REQUEST_TIME_LIMIT_MS = 15_000;
 const TOO_MANY_REQUESTS = 429;
@@ -12,5 +13,5 @@ export async function fetchJson(url: string | URL, { takesFailures = false } = {
   const { status } = response;
   const isUnavailable = status >= 500 || status === TOO_MANY_REQUESTS;
   if (isUnavailable && !takesFailures) throw new Error(`The server answers ${status}`);
-  return response.json();
+  return readJson(response);
 }

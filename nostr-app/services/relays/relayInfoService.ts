@@ -5,6 +5,7 @@ import { fireAndForget } from "../util/fireAndForget.ts";
 import { createLoader } from "../util/loader.ts";
 import { listenOnline } from "../util/online.ts";
 import { toReachableUrl } from "../util/practiceNames.ts";
+import { readJson } from "../util/readJson.ts";
 import { isWebsocketUrl } from "../util/urlTests.ts";
 import { createRelayInfoRecord, readRelayDocument } from "./relayDocument.ts";
 
@@ -36,7 +37,7 @@ async function fetchRelayNip11(relayUrl: string): Promise<Record<string, unknown
       headers: { Accept: "application/nostr+json" },
       signal: AbortSignal.timeout(REQUEST_TIME_LIMIT_MS),
     });
-    return readRelayDocument(await response.json());
+    return readRelayDocument(await readJson(response));
   } catch {
     return undefined;
   }
