@@ -1,12 +1,11 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { useContext, useMemo } from "react";
+import { useMemo } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
 import { ShowMediaButton } from "../inline/ShowMediaButton.tsx";
-import { TextLimitContext } from "../inline/TextLimitContext.ts";
 import { WebPreview } from "../previews/WebPreview.tsx";
 import type { ContentNode, ContentParser } from "../tokens/contentNode.ts";
 import { parseContent } from "../tokens/parseContent.ts";
@@ -24,7 +23,7 @@ import {
 import { sliceForDrawing } from "../tokens/sliceNodes.ts";
 import { type ContentDetails, ContentSlice } from "./ContentSlice.tsx";
 import { isEmojiOnly } from "./isEmojiOnly.ts";
-import { useShownSlices } from "./useShownSlices.ts";
+import { useReadPart, useShownSlices } from "./useShownSlices.ts";
 
 const PARSERS: ContentParser[] = [
   eventParser,
@@ -38,8 +37,19 @@ const PARSERS: ContentParser[] = [
   emojiParser,
 ];
 
-/** Characters. Of a text that is only begun no more is read: relays of strangers send any length. */
-const MAX_BEGINNING = 50_000;
+/**
+ * Slices. With each one that joins them the browser lays out all that stand in one paragraph; what follows these has
+ * paragraphs of its own, or a text without end would stop the page.
+ */
+const SLICES_PER_PART = 5;
+
+/** The slices after the first part, in parts. */
+function listFurtherParts(slices: ContentNode[][]): ContentNode[][][] {
+  const count = Math.max(Math.ceil(slices.length / SLICES_PER_PART) - 1, 0);
+  return Array.from({ length: count }, (_, place) =>
+    slices.slice((place + 1) * SLICES_PER_PART, (place + 2) * SLICES_PER_PART),
+  );
+}
 
 function countMedia({ type, data }: ContentNode): number {
   if (type === "images") return data.length;
@@ -85,8 +95,7 @@ interface PlainContentProps {
 export function PlainContent({ text, event, mustLoadMedia }: PlainContentProps) {
   const { autoLoadMedia } = useContentPolicy();
   const [isMediaWanted, setIsMediaWanted] = useEntryState(`media of ${event?.id}`, false);
-  const { isWhole } = useContext(TextLimitContext);
-  const read = isWhole ? text : text.slice(0, MAX_BEGINNING);
+  const read = useReadPart(text);
   const { details, slices, mediaCount, lastUrl } = useMemo(() => readText(read, event), [read, event]);
   const { shownCount, isCut, endsInDots } = useShownSlices(slices.length);
 
@@ -96,12 +105,21 @@ export function PlainContent({ text, event, mustLoadMedia }: PlainContentProps) 
     (): ContentDetails => ({ ...details, mustLoad, isMediaHidden }),
     [details, mustLoad, isMediaHidden],
   );
+  const drawSlices = (part: ContentNode[][]) =>
+    part.map((nodes, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the slices of one text never change places
+      <ContentSlice key={index} nodes={nodes} details={shown} />
+    ));
+  const shownSlices = slices.slice(0, shownCount);
   return (
     <>
       <div className={joinClasses("content-plain", details.isEmojiOnly && "content-emoji-only")}>
-        {slices.slice(0, shownCount).map((nodes, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the slices of one text never change places
-          <ContentSlice key={index} nodes={nodes} details={shown} />
+        {drawSlices(shownSlices.slice(0, SLICES_PER_PART))}
+        {listFurtherParts(shownSlices).map((part, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: nor do its parts
+          <div key={index} className="content-part">
+            {drawSlices(part)}
+          </div>
         ))}
         {endsInDots && "..."}
       </div>

@@ -2,6 +2,9 @@ import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import "./inlineLink.css";
 
+/** Characters. A longer address ends in dots: to break one without end into lines stops the page. */
+const MAX_SHOWN_LENGTH = 2000;
+
 interface ExternalLinkProps {
   url: string;
   className?: string;
@@ -12,7 +15,8 @@ interface ExternalLinkProps {
 /** A web address that opens outside the client. Anything that is no web address stays text. */
 export function ExternalLink({ url, className, justOpenLink = false }: ExternalLinkProps) {
   const href = toHttpUrl(url);
-  if (!href) return <span className={className}>{url}</span>;
+  const shownUrl = url.length > MAX_SHOWN_LENGTH ? `${url.slice(0, MAX_SHOWN_LENGTH)}...` : url;
+  if (!href) return <span className={className}>{shownUrl}</span>;
   return (
     <a
       href={href}
@@ -22,7 +26,7 @@ export function ExternalLink({ url, className, justOpenLink = false }: ExternalL
       className={joinClasses("inline-link", className)}
       onClick={justOpenLink ? (event) => event.stopPropagation() : undefined}
     >
-      {url}
+      {shownUrl}
     </a>
   );
 }

@@ -5,7 +5,7 @@ import { useTranslationOffer } from "../../providers/translation/useTranslationO
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
-import { useShownSlices } from "../content/useShownSlices.ts";
+import { useReadPart, useShownSlices } from "../content/useShownSlices.ts";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
 import { InlineMention } from "../inline/InlineMention.tsx";
@@ -38,10 +38,8 @@ interface ProfileAboutProps {
 export function ProfileAbout({ about, emojis = [], className }: ProfileAboutProps) {
   const [translated, setTranslated] = useState<string>();
   const hasOffer = useTranslationOffer(about);
-  const slices = useMemo(
-    () => sliceForDrawing(parseContent(translated ?? about, PARSERS)),
-    [translated, about],
-  );
+  const read = useReadPart(translated ?? about);
+  const slices = useMemo(() => sliceForDrawing(parseContent(read, PARSERS)), [read]);
   const { shownCount, endsInDots } = useShownSlices(slices.length);
   return (
     <div className="profile-about">

@@ -66,6 +66,13 @@ test("a card draws only the beginning of a long about text", async () => {
   expect(container.querySelectorAll("a").length).toBeLessThanOrEqual(200);
 });
 
+test("an address without end leads where it says, and shows only how it begins", async () => {
+  const url = `https://lamp.example/${"a,".repeat(5000)}b`;
+  const { container } = await draw(<ProfileAbout about={url} />);
+  await expect.poll(() => container.querySelector("a")?.href).toBe(url);
+  expect(container.textContent?.length).toBeLessThan(2100);
+});
+
 test("a name that is cut short keeps its beginning, also where the page runs the other way", async () => {
   await draw(
     <div dir="rtl">

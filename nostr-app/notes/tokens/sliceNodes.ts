@@ -20,9 +20,11 @@ function getDrawingCost(node: ContentNode): number {
   return node.type === "text" ? length : Math.max(length, SLICE_LENGTH / ELEMENTS_PER_SLICE);
 }
 
-/** The last place before `end` where a text can be parted: after white space, else between two characters. */
+/** The last place before `end` where a text can be parted: after a line or white space, else between two characters. */
 function findBreak(text: string, start: number, end: number): number {
   if (end >= text.length) return text.length;
+  const lineEnd = text.slice(start, end).lastIndexOf("\n") + 1;
+  if (lineEnd > (end - start) / 2) return start + lineEnd;
   for (let index = end; index > start + (end - start) / 2; index--) {
     if (/\s/.test(text.charAt(index - 1))) return index;
   }
