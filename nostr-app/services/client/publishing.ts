@@ -131,7 +131,13 @@ export function createPublishing(deps: PublishingDeps) {
       close: separate.close,
       publish: async (url: string) => {
         const logIn = (relay: RelayHandle) => relay.auth((draft) => signEventWith(signer, draft));
-        await publishTo(separate.pool, url, event, () => logIn, () => true);
+        await publishTo(
+          separate.pool,
+          url,
+          event,
+          () => logIn,
+          () => true,
+        );
         trackEventExternalSeenOn(event.id, [url]);
       },
     };
