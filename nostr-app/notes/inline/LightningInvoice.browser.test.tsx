@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { lightningService } from "../../services/singletons.ts";
+import { markListMoved } from "../../ui/lists/listMovement.ts";
 import { LightningInvoice } from "./LightningInvoice.tsx";
 
 /** From the examples of the invoice format. */
@@ -36,6 +37,11 @@ test("an invoice that leaves the amount open doesn't look free, and a paid one c
   // The window has come to the front: the press was meant for the one above it.
   window.dispatchEvent(new FocusEvent("focus"));
   await card.getByRole("button", { name: "Pay" }).click();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  // New notes have pushed it under the finger.
+  markListMoved();
+  await card.getByRole("button", { name: "Pay" }).click();
+  expect(pay).toHaveBeenCalledOnce();
   await new Promise((resolve) => setTimeout(resolve, 500));
   await card.getByRole("button", { name: "Pay" }).click();
   await expect.element(card.getByRole("button", { name: "Done" })).toBeDisabled();

@@ -11,6 +11,7 @@ import { listenRuns, runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
+import { hasListJustMoved } from "../../ui/lists/listMovement.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { SatsAmount } from "./SatsAmount.tsx";
 import "./LightningInvoice.css";
@@ -40,7 +41,8 @@ export function LightningInvoice({ invoice, className, isSenderUnproven = false 
 
   function handlePay(event: MouseEvent) {
     event.stopPropagation();
-    if (hasJustComeToFront()) return;
+    // The press was meant for something else that stood here.
+    if (hasJustComeToFront() || hasListJustMoved()) return;
     checkLogin(() =>
       runOnce(runName, () => payInvoice(invoice)).catch((error: unknown) =>
         showFailure(t("Lightning payment failed"), error),
