@@ -20,6 +20,9 @@ export interface StoredWindow {
   scrollAnchor?: ScrollAnchor;
 }
 
+/** A fifth of what a site may store. Long posts would take the room of sign-ins and unsent words. */
+const LONGEST = 1_000_000;
+
 const STALE_MS = 900_000;
 const BATCH_SIZE = 20;
 
@@ -66,10 +69,6 @@ export function keepWindow(
   { place, updatedAt, scrollAnchor }: StoredWindow,
 ): void {
   const { entries, ...rest } = place;
-  if (entries.length === 0) {
-    store.account.del(getKey(id));
-    return;
-  }
   const renew = (post: StoredStatus): StoredStatus => {
     const newest = getStatus(post.id, instance) ?? post;
     return newest.reblog ? { ...newest, reblog: renew(newest.reblog) } : newest;
@@ -77,7 +76,9 @@ export function keepWindow(
   const items = entries.map((entry) =>
     isGroup(entry) ? { ...entry, items: entry.items.map(renew) } : renew(entry),
   );
-  store.account.set(getKey(id), toPlain({ ...rest, items, updatedAt, scrollAnchor }));
+  const kept = toPlain({ ...rest, items, updatedAt, scrollAnchor });
+  if (entries.length === 0 || JSON.stringify(kept).length > LONGEST) store.account.del(getKey(id));
+  else store.account.set(getKey(id), kept);
 }
 
 /** Asks which posts of an old window are still there, and how they are now. */
