@@ -9,6 +9,7 @@ const LISTS = [
   "mediaAttachments",
   "mentions",
   "options",
+  "roles",
   "taggedCollections",
   "tags",
 ];

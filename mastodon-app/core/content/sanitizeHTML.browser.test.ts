@@ -116,6 +116,10 @@ it.each([
   expect(safeHref(address)).toBe(isKept && /http/i.test(address) ? address : undefined);
 });
 
+it("an address longer than servers take is no link", () => {
+  expect(safeHref(`https://a.example/${"…".repeat(300_000)}`)).toBeUndefined();
+});
+
 it("a page that a post opens can't reach back", () => {
   expect(sanitizeHTML('<a href="https://a.example" rel="opener me" target="x">a</a>')).toBe(
     '<a href="https://a.example" rel="me" target="x">a</a>',
