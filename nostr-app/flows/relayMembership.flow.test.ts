@@ -30,6 +30,8 @@ test("a member leaves a relay, is turned away without a code, and comes back wit
   await page.getByText("an invite code is needed").waitFor();
   expect(await share.count()).toBe(0);
 
+  // It is among her own relays, which may know her.
+  await other.locator(".layout-page:not([hidden]) .note-card").first().waitFor();
   await press(other, "Get Invite Code");
   const code = await other.getByLabel("Invite Code", { exact: true }).inputValue();
   await page.getByPlaceholder("Enter invite code").fill(code);

@@ -144,7 +144,7 @@ function People({ feedId, scrollToTop, reload, ...props }: PeopleProps) {
       {list.visibleItems.map(drawRow)}
       <div ref={list.bottomRef} />
       {state.needsLogin && aggregations.length === 0 ? (
-        <LoginWanted reload={reload} />
+        <LoginWanted subRequests={props.subRequests} reload={reload} />
       ) : isLoading || isWorking || list.visibleItems.length < others.length ? (
         <UserAggregationItemSkeleton />
       ) : (

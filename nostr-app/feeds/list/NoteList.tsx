@@ -179,7 +179,7 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
       ))}
       <div ref={list.bottomRef} />
       {state.needsLogin && items.length === 0 ? (
-        <LoginWanted reload={reload} />
+        <LoginWanted subRequests={subRequests} reload={reload} />
       ) : isBusy ? (
         <NoteCardSkeleton />
       ) : (

@@ -328,6 +328,14 @@ test("a relay that only a link has brought learns who reads there after a press"
   expect(JSON.stringify(await linked.seen())).not.toContain(pubkey);
   expect(client.isChosenRelay(linked.url)).toBe(false);
 
+  const reload = vi.fn();
+  client.awaitOwnRelays([home.url, linked.url], reload);
+  client.setOwnRelayUrls([home.url]);
+  expect(reload).not.toHaveBeenCalled();
+  client.setOwnRelayUrls([linked.url, home.url]);
+  expect(reload).toHaveBeenCalledOnce();
+  client.setOwnRelayUrls([]);
+
   client.allowLogins([linked.url]);
   expect(await ask()).toBe("answered");
   expect(client.isChosenRelay(linked.url)).toBe(true);

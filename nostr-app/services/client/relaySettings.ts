@@ -11,6 +11,8 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
   let browsingRelays: string[] = [];
   /** Asked for by a press of the user. */
   const wantedRelays = new Set<string>();
+  /** Called with each change of the user's own relays. */
+  const waiting = new Set<() => void>();
   let ownRelays: string[] = [];
   let trustedInsecureRelays: string[] = [];
   pool.setAllowInsecure(allowInsecure);
@@ -54,6 +56,18 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
     setOwnRelayUrls(urls: string[]): void {
       ownRelays = urls;
       refreshTrustedRelays();
+      for (const check of waiting) check();
+    },
+    /** Calls once all of these are among the user's own, which a page may know only after its first questions. */
+    awaitOwnRelays(urls: string[], onown: () => void): () => void {
+      const check = () => {
+        if (!urls.every((url) => ownRelays.includes(url))) return;
+        waiting.delete(check);
+        onown();
+      };
+      waiting.add(check);
+      check();
+      return () => waiting.delete(check);
     },
 
     /** Connections that share nothing with the others, nor with the page's early ones, under the same rules. */
