@@ -130,6 +130,13 @@ test.for<[text: string, nodes: [type: string, data: string | string[]][]]>([
   expect(parseContent(text, parsers).map(({ type, data }) => [type, data])).toEqual(nodes);
 });
 
+test("what only begins like a hashtag, an emoji or a code, and has no end, is text", () => {
+  for (const start of ["#", ":", "nostr:nprofile1"]) {
+    const text = `${start}${"a".repeat(20_000)}:`;
+    expect(parseContent(text, parsers).map(({ type }) => type)).toEqual(["text"]);
+  }
+});
+
 test.for(["#a ", "http://", "nostr:npub1", ":a", "lnbc1", "\n ", "https://a.example/b.png\n"])(
   "a text of %j takes no longer for each character when it is long",
   (part) => {

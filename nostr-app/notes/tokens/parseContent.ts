@@ -1,6 +1,9 @@
 import type { ContentNode, ContentParser, RawContentNode } from "./contentNode.ts";
 import { splitAtFinds } from "./parsers.ts";
 
+/** Characters. No name, code or invoice is longer; the page would stop to draw one without end in one piece. */
+const MAX_CODE_LENGTH = 10_000;
+
 function applyParser(text: string, parser: ContentParser): RawContentNode[] {
   if (typeof parser === "function") return parser(text);
   const { type, regex } = parser;
@@ -9,7 +12,10 @@ function applyParser(text: string, parser: ContentParser): RawContentNode[] {
     length: match.length,
     node: { type, data: match },
   }));
-  return splitAtFinds(text, finds);
+  return splitAtFinds(
+    text,
+    finds.filter(({ length }) => length <= MAX_CODE_LENGTH),
+  );
 }
 
 function mergeTextNodes(nodes: RawContentNode[]): RawContentNode[] {
