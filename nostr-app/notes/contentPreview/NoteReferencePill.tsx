@@ -9,6 +9,9 @@ import { Skeleton } from "../../ui/Skeleton.tsx";
 import { ContentPreview } from "./ContentPreview.tsx";
 import "./NoteReferencePill.css";
 
+/** Characters: more than any line has room for, and strangers send any length. */
+const MAX_PREVIEW_LENGTH = 1000;
+
 interface NoteReferencePillProps {
   /** An id or a code. */
   eventId?: string | undefined;
@@ -27,7 +30,7 @@ export function NoteReferencePill({ eventId, externalContent, label, ...props }:
     return (
       <Pill label={shownLabel} {...props}>
         <span className="preview-line" dir="auto">
-          {externalContent}
+          {externalContent.slice(0, MAX_PREVIEW_LENGTH)}
         </span>
       </Pill>
     );

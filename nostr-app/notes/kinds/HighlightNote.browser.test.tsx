@@ -10,10 +10,23 @@ import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { Content } from "../content/Content.tsx";
+import { EMBEDDED_TEXT_LIMIT, TextLimitContext } from "../inline/TextLimitContext.ts";
 import { HighlightNote } from "./HighlightNote.tsx";
 
 const ADA = "a".repeat(64);
 const TEXT = `I had it from nostr:${npubEncode(ADA)} :vane: and gave it back`;
+
+test("of an endless passage a list shows the beginning", async () => {
+  const event = createFakeEvent({ kind: 9802, content: "word ".repeat(20_000) });
+  const { container } = await render(
+    <TextLimitContext value={EMBEDDED_TEXT_LIMIT}>
+      <HighlightNote event={event} />
+    </TextLimitContext>,
+    createTestProviders(),
+  );
+  await expect.poll(() => container.textContent).toMatch(/^word .*\.\.\.$/);
+  expect(container.textContent?.length).toBeLessThan(6000);
+});
 
 test.each([
   ["a plain note", TEXT],

@@ -4,6 +4,8 @@ import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts"
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { getFirstTagValue } from "../../services/events/tags.ts";
 import { Content } from "../content/Content.tsx";
+import { useShownSlices } from "../content/useShownSlices.ts";
+import { sliceForDrawing } from "../tokens/sliceNodes.ts";
 import { HighlightSource } from "./HighlightSource.tsx";
 import "./HighlightNote.css";
 
@@ -16,11 +18,18 @@ export function HighlightNote({ event, className }: { event: NostrEvent; classNa
       comment ? createFakeEvent({ content: comment, tags: event.tags, pubkey: event.pubkey }) : undefined,
     [comment, event],
   );
+  const passage = translated?.content || event.content;
+  const slices = useMemo(() => sliceForDrawing([{ type: "text", data: passage }]), [passage]);
+  const { shownCount, endsInDots } = useShownSlices(slices.length);
   return (
     <div className={className}>
       {commentEvent && <Content event={commentEvent} className="highlight-comment" />}
       <blockquote className="highlight-passage" dir="auto">
-        {translated?.content || event.content}
+        {slices
+          .slice(0, shownCount)
+          .flatMap((nodes) => nodes.map(({ data }) => data))
+          .join("")}
+        {endsInDots && "..."}
       </blockquote>
       <HighlightSource event={event} />
     </div>
