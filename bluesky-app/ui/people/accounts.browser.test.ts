@@ -296,6 +296,12 @@ describe("a labeler's settings", () => {
     const labelerInfo = { policies: { labelValues: [], labelValueDefinitions: many } } as never;
     draw(labelerSettingsTemplate({ ...options, labelerInfo, labelerSettings: [] }));
     expect(holder.querySelectorAll("h3").length).toBeLessThan(2000);
+    const locales = [{ lang: "en", name: "Fog", description: "x".repeat(10_000) }];
+    const endless = {
+      policies: { labelValues: [], labelValueDefinitions: [{ ...many[0], locales }] },
+    } as never;
+    draw(labelerSettingsTemplate({ ...options, labelerInfo: endless, labelerSettings: [] }));
+    expect(holder.querySelector(".label-setting p")?.textContent?.length).toBeLessThan(5000);
   });
 
   test("claim nothing while the user's choices load, and are only read without a subscription", () => {

@@ -5,6 +5,8 @@ import type { LabelDefinition, LabelerView } from "../../core/wire.ts";
 
 /** More than any labeler defines for its readers. */
 const MAX_DEFINITIONS = 1000;
+/** The network takes whole books, some of which browsers lay out for seconds. */
+const MAX_DESCRIPTION_LENGTH = 2000;
 
 export type LabelVisibility = "ignore" | "warn" | "hide";
 
@@ -52,7 +54,7 @@ function rowTemplate(
   });
   return html`<div class="label-setting">
     <h3 dir="auto">${name}</h3>
-    ${description ? html`<p dir="auto">${description}</p>` : nothing}
+    ${description ? html`<p dir="auto">${description.slice(0, MAX_DESCRIPTION_LENGTH)}</p>` : nothing}
     ${isSubscribed ? html`<div class="label-setting-choices" role="group" aria-label=${name}>${choices}</div>` : nothing}
   </div>`;
 }
