@@ -156,6 +156,7 @@ export function setCurrentAccountID(id: string, instance: string): void {
     storage.set("currentAccount", id);
     storage.set("currentAccountInstance", instance);
   }
+  copyChoice();
   pageAccount ??= getAccount(id, instance) ?? undefined;
 }
 
@@ -165,6 +166,22 @@ export function deleteCurrentAccountID(): void {
     storage.del("currentAccount");
     storage.del("currentAccountInstance");
   }
+  local.del(CHOICE_COPY + session.get("tab"));
+}
+
+/** Beside the copies of what the tab hasn't sent yet, and taken back with them */
+export const CHOICE_COPY = "tabCopy account ";
+
+/** Chromium can give a tab that was on other sites an older session storage, and with it a former account. */
+export function copyChoice(): void {
+  const tab = session.get("tab");
+  const choice = ["currentAccount", "currentAccountInstance"].map((key) => [key, session.get(key)]);
+  const copy = ` ${JSON.stringify(choice)}`;
+  // The moment of its writing alone is no change.
+  if (!tab || local.get(CHOICE_COPY + tab)?.endsWith(copy)) return;
+  // Where there is no room for the new one, the old one would come back.
+  local.del(CHOICE_COPY + tab);
+  if (session.get("currentAccount")) local.set(CHOICE_COPY + tab, Date.now() + copy);
 }
 
 /** Remembers for whom a link is pressed: browsers give a tab that they open themselves nothing from this one's storage. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { setCurrentAccountID } from "./accounts.ts";
 import { forgetCopiesOf, keepTabName, nameEntry, takeUpTab } from "./tabCopy.ts";
 import { createAccount } from "./testStorage.ts";
 import { unsentTexts } from "./unsentTexts.ts";
@@ -84,6 +85,25 @@ it("brings back the newest words when the browser gives the tab an older session
   Object.assign(sessionStorage, older);
   takeUpTab();
   expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual(["A thought", "An edit"]);
+});
+
+it("goes on as the account chosen last when the browser gives the tab an older session storage", () => {
+  setCurrentAccountID("1", "a.example");
+  const older = { ...sessionStorage };
+  setCurrentAccountID("2", "a.example");
+  sessionStorage.clear();
+  Object.assign(sessionStorage, older);
+  takeUpTab();
+  expect(sessionStorage.currentAccount).toBe("2");
+});
+
+it("leaves a duplicated tab its account when another one is chosen in the first", () => {
+  setCurrentAccountID("1", "a.example");
+  const key = `tabCopy account ${sessionStorage.tab}`;
+  localStorage.setItem(key, `${Date.now()} [["currentAccount","2"],["currentAccountInstance","a.example"]]`);
+  tellOfChange(key);
+  takeUpTab();
+  expect(sessionStorage.currentAccount).toBe("1");
 });
 
 it("forgets what is weeks old", () => {

@@ -1,6 +1,6 @@
 import { attempt } from "../util/attempt.ts";
 import { ENTRY_EVENTS, noteInEntry } from "../util/historyEntry.ts";
-import { getAccounts } from "./accounts.ts";
+import { CHOICE_COPY, copyChoice, getAccounts } from "./accounts.ts";
 import { session } from "./keyValueStorage.ts";
 
 /** Under this key the tab's name lies in its session storage and in each entry of its history. */
@@ -91,9 +91,11 @@ export function keepTabName(): () => void {
   // The first of the two to hear that its copy is no longer its own takes another name.
   const leaveCopy = ({ key }: StorageEvent) => {
     const [writer = "", name] = key?.startsWith(COPIES) ? key.slice(COPIES.length).split(" ") : [];
-    if (!name || name !== session.get(NAME) || !isSignedIn(writer)) return;
+    if (!name || name !== session.get(NAME)) return;
+    if (!key?.startsWith(CHOICE_COPY) && !isSignedIn(writer)) return;
     session.set(NAME, createName());
     nameEntry();
+    copyChoice();
     for (const one of new Set(Object.keys({ ...sessionStorage }).map(getWriter)))
       if (one) attempt(() => copyTextsOf(one));
   };
