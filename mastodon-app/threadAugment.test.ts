@@ -90,20 +90,23 @@ it("gives the first answer when the own server never ends the second", async () 
 });
 
 it("gives the own server's answer when the other one stops in the middle of its words", async () => {
-  const endless = () =>
-    new Response(new ReadableStream({ start: (body) => body.enqueue(new Uint8Array(1)) }));
-  const { fetch } = serve({
-    [`${OWN}/api/v1/statuses/1`]: post("root", 2),
-    "https://far.example/": (url: string) => endless() && url && endless(),
-  });
-  // As browsers do, a signal also ends the body.
+  const { fetch } = serve({ [`${OWN}/api/v1/statuses/1`]: post("root", 2) });
   const stopping: typeof globalThis.fetch = async (input, init) => {
-    const response = await fetch(input, init);
-    if (!String(input).startsWith("https://far")) return response;
-    response.json = () =>
-      new Promise((_, reject) => init?.signal?.addEventListener("abort", () => reject(new Error("aborted"))));
-    return response;
+    if (!String(input).startsWith("https://far")) return fetch(input, init);
+    // As browsers do, a signal also ends the body.
+    const start = (body: ReadableStreamDefaultController) =>
+      init?.signal?.addEventListener("abort", () => body.error(new Error("aborted")));
+    return new Response(new ReadableStream({ start }));
   };
   const response = await create(stopping, { originTimeoutMs: 20 })(`${OWN}/api/v1/statuses/1`, TOKEN);
+  expect(await response.json()).toEqual(post("root", 2));
+});
+
+it("reads no more of a stranger's server than the page has room for", async () => {
+  const { fetch } = serve({
+    [`${OWN}/api/v1/statuses/1`]: post("root", 2),
+    "https://far.example/": new Response(" ".repeat(1_000_000) + JSON.stringify(post("root", 7))),
+  });
+  const response = await create(fetch)(`${OWN}/api/v1/statuses/1`, TOKEN);
   expect(await response.json()).toEqual(post("root", 2));
 });

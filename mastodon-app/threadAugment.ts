@@ -6,6 +6,8 @@
  * The access token goes only where the client has sent it, and whatever fails leaves the client the answer of its own server.
  */
 
+import { limitAnswer } from "./core/util/limitAnswer.ts";
+
 type Fetch = typeof fetch;
 type Json = Record<string, unknown>;
 
@@ -36,6 +38,10 @@ const RESOLVE_BUDGET_MS = 7000;
 const RESOLVE_MAX = 30;
 const RESOLVE_PARALLEL = 3;
 const CACHE_TTL_MS = 60_000;
+/** A few compressed bytes of a stranger's server could end the page. */
+const LONGEST_POST = 1_000_000;
+/** Room for some thousand answers */
+const LONGEST_CONTEXT = 20_000_000;
 const CONTEXT_RE = /^\/api\/v1\/statuses\/([^/]+)\/context$/;
 const STATUS_RE = /^\/api\/v1\/statuses\/([^/]+)$/;
 /** Newer servers name people by a number there, and put "ap" before it. */
@@ -123,7 +129,8 @@ export function create(baseFetch: Fetch, options: AugmentOptions = {}) {
     const { signal, done } = withTimeout(originTimeoutMs);
     try {
       const response = await baseFetch(url.href, { ...init, signal });
-      const body: unknown = response.ok ? await response.json() : null;
+      const longest = CONTEXT_RE.test(url.pathname) ? LONGEST_CONTEXT : LONGEST_POST;
+      const body: unknown = response.ok ? await (await limitAnswer(response, longest)).json() : null;
       return isJson(body) ? body : null;
     } catch {
       return null;
