@@ -23,9 +23,15 @@ async function openPage() {
   return {
     button,
     onPress,
-    showWindow(isInFront: boolean, at: number) {
+    /** The pointer, which rests on the button, comes upon the page anew. */
+    arrive(at: number) {
+      const { x, y, width, height } = button.getBoundingClientRect();
+      const arrival = new MouseEvent("mouseenter", { clientX: x + width / 2, clientY: y + height / 2 });
+      document.documentElement.dispatchEvent(Object.defineProperty(arrival, "timeStamp", { value: at }));
+    },
+    showWindow(isInFront: boolean, at: number, isInFrame = false) {
       now = at;
-      hasFocus.mockReturnValue(isInFront);
+      hasFocus.mockReturnValue(isInFront || isInFrame);
       window.dispatchEvent(new FocusEvent(isInFront ? "focus" : "blur"));
     },
     /** How often the button has been pressed after that. */
@@ -60,16 +66,28 @@ test("a press that brings the window to the front counts, and so does the next",
   expect(await press(2100)).toBe(2);
 });
 
-test("a press before the focus is there does nothing where a window has gone from above the resting pointer", async () => {
-  const { button, press, showWindow } = await openPage();
+test.each([
+  ["another window", false],
+  ["a frame of this page", true],
+])(
+  "a press before the focus is there, which %s has, does nothing where a window has gone from above the resting pointer",
+  async (_what, isInFrame) => {
+    const { arrive, press, showWindow } = await openPage();
+    expect(await press(1000)).toBe(1);
+    showWindow(false, 2000, isInFrame);
+    arrive(2050);
+    expect(await press(2100)).toBe(1);
+    expect(await press(3100)).toBe(2);
+  },
+);
+
+test("a pointer that jumps to where it presses counts once the window has been in front for a while", async () => {
+  const { arrive, press, showWindow } = await openPage();
   expect(await press(1000)).toBe(1);
   showWindow(false, 2000);
-  const { x, y, width, height } = button.getBoundingClientRect();
-  const place = { clientX: x + width / 2, clientY: y + height / 2 };
-  const arrival = new MouseEvent("mouseenter", place);
-  document.documentElement.dispatchEvent(Object.defineProperty(arrival, "timeStamp", { value: 2050 }));
-  expect(await press(2100)).toBe(1);
-  expect(await press(3100)).toBe(2);
+  showWindow(true, 3000);
+  arrive(6000);
+  expect(await press(6010)).toBe(2);
 });
 
 test("keys that send do nothing while they may be meant for another window, nor does a key that was held there", async () => {
@@ -95,9 +113,10 @@ test("keys that send do nothing while they may be meant for another window, nor 
 
 test("a double click that began in another window presses nothing here", async () => {
   const { button, onPress, showWindow } = await openPage();
+  const touch = () => button.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
   const press = (detail: number) => {
-    for (const type of ["mousedown", "mouseup", "click"])
-      button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+    touch();
+    button.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail }));
     return onPress.mock.calls.length;
   };
   expect(press(2)).toBe(0);
@@ -108,8 +127,12 @@ test("a double click that began in another window presses nothing here", async (
   // By script
   button.click();
   expect(onPress).toHaveBeenCalledTimes(3);
+  showWindow(false, 2000);
+  // Of the first press a button that is still disabled makes no click.
+  touch();
+  expect(press(2)).toBe(4);
   // The first press takes the keyboard from the field.
   document.querySelector("input")?.focus();
   await userEvent.dblClick(button);
-  expect(onPress).toHaveBeenCalledTimes(5);
+  expect(onPress).toHaveBeenCalledTimes(6);
 });

@@ -14,8 +14,11 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   /** Where the pointer has come upon the page, until it moves on. */
   let arrival: MouseEvent | undefined;
   let isForeign = false;
-  /** Neither the second press of a double click nor a key that is held can come first. */
-  let hasFirst = false;
+  /** What began in another window is counted there, too: a press as the second of a double click, a key as held. */
+  let pressCount = 0;
+  let hasKey = false;
+  /** A frame of this page has the focus. What happens to the window then is told to nobody else. */
+  let isInFrame = false;
 
   const isEarly = ({ timeStamp: at }: Event) => at > cameToFrontAt && at - cameToFrontAt < NOTICE_MS;
 
@@ -30,11 +33,14 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   /** A window has gone from above the resting pointer. The press can be quicker than the focus. */
   function isUncovered({ pointerType, timeStamp }: PointerEvent): boolean {
-    if (cameToFrontAt === Number.NEGATIVE_INFINITY || pointerType !== "mouse" || !arrival) return false;
-    return timeStamp - arrival.timeStamp < LONGEST_PAUSE_MS;
+    if (pointerType !== "mouse" || !arrival) return false;
+    // Long after the window a pointer comes by itself: some only jump to where they press.
+    const isUncovering = arrival.timeStamp - cameToFrontAt < NOTICE_MS;
+    return isUncovering && timeStamp - arrival.timeStamp < LONGEST_PAUSE_MS;
   }
 
   function judgePress(event: PointerEvent): void {
+    pressCount++;
     isForeign = isEarly(event) || isUncovered(event);
     if (!isForeign) cameToFrontAt = Number.NEGATIVE_INFINITY;
   }
@@ -48,24 +54,27 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
     // Keys and screen readers press without a pointer.
     const isMeantElsewhere = event.detail > 0 ? isForeign : isEarly(event);
     isForeign = false;
-    if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && !hasFirst)) drop(event);
+    if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && event.detail > pressCount)) drop(event);
   }
 
   function dropKey(event: KeyboardEvent): void {
-    hasFirst ||= !event.repeat;
+    hasKey ||= !event.repeat;
     const sends = event.key === "Enter" && (event.ctrlKey || event.metaKey);
-    if ((sends && isEarly(event)) || (!hasFirst && /^(Enter| )$/.test(event.key))) drop(event);
+    if ((sends && isEarly(event)) || (!hasKey && /^(Enter| )$/.test(event.key))) drop(event);
   }
 
   function handleBlur(): void {
-    // The focus may have gone to a frame in this page.
-    if (document.hasFocus()) return;
     cameToFrontAt = Number.POSITIVE_INFINITY;
-    hasFirst = false;
+    isInFrame = document.hasFocus();
+    if (isInFrame) return;
+    pressCount = 0;
+    hasKey = false;
   }
 
   function handleFocus({ timeStamp }: Event): void {
-    if (cameToFrontAt === Number.POSITIVE_INFINITY) cameToFrontAt = timeStamp;
+    if (cameToFrontAt === Number.POSITIVE_INFINITY)
+      cameToFrontAt = isInFrame ? Number.NEGATIVE_INFINITY : timeStamp;
+    isInFrame = false;
   }
 
   function handleVisibility({ timeStamp }: Event): void {
@@ -79,7 +88,6 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   document.documentElement.addEventListener("mouseenter", (event) => (arrival = event), { signal });
   window.addEventListener("pointermove", noteMove, capturing);
   window.addEventListener("pointerdown", judgePress, capturing);
-  window.addEventListener("mousedown", ({ detail }) => (hasFirst ||= detail < 2), capturing);
   window.addEventListener("click", dropClick, capturing);
   window.addEventListener("keydown", dropKey, capturing);
 }
