@@ -7,9 +7,15 @@ const signed = finalizeEvent(
   generateSecretKey(),
 );
 const event = JSON.parse(JSON.stringify(signed));
+const people = Array.from({ length: 20_000 }, (_, place) => ["p", `${place}`.padStart(64, "0")]);
+const largeList = JSON.parse(
+  JSON.stringify(finalizeEvent({ kind: 3, content: "", tags: people, created_at: 100 }, generateSecretKey())),
+);
 
 const CASES: [name: string, value: unknown, isGenuine: boolean][] = [
   ["a genuine event", event, true],
+  ["a list of 20,000 people", largeList, true],
+  ["such a list with one more", { ...largeList, tags: [...people, ["p"]] }, false],
   ["a changed copy of a checked event", { ...signed, content: "forged" }, false],
   ["another signature", { ...event, sig: "0".repeat(128) }, false],
   ["no id", { ...event, id: "" }, false],

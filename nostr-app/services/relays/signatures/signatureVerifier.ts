@@ -1,10 +1,10 @@
 import { type NostrEvent, validateEvent } from "nostr-tools/core";
 import { verifyEvent as verifyInScript } from "nostr-tools/pure";
-import { setNostrWasm, verifyEvent as verifyCompiled } from "nostr-tools/wasm";
+import type { Nostr } from "nostr-wasm";
 
 const RETRY_AFTER_MS = 30_000;
 
-let isCompiledReady = false;
+let compiled: Nostr | undefined;
 let loading: Promise<boolean> | undefined;
 let failedAtMs: number | undefined;
 let failureCount = 0;
@@ -19,15 +19,14 @@ function importCompiled(): Promise<typeof import("nostr-wasm/gzipped")> {
 async function installCompiled(): Promise<boolean> {
   try {
     const { initNostrWasm } = await importCompiled();
-    setNostrWasm(await initNostrWasm());
-    isCompiledReady = true;
+    compiled = await initNostrWasm();
   } catch (error) {
     failedAtMs = Date.now();
     failureCount += 1;
     failedAddress = /https?:\/\/[^\s?]+/.exec(String(error))?.[0];
     console.warn("[nostr-verifier] WASM initialization failed; using pure JS", error);
   }
-  return isCompiledReady;
+  return compiled !== undefined;
 }
 
 /** Makes `verifyEvent` some five times as fast. Says whether that worked; if not, a later call tries it again. */
@@ -57,5 +56,12 @@ export function verifyEvent(value: unknown): value is NostrEvent {
   // The library marks an event that it has checked, and every copy of it keeps the mark, whatever was changed.
   const { id, pubkey, created_at, kind, tags, content, sig } = value;
   const event = { id, pubkey, created_at, kind, tags, content, sig };
-  return isCompiledReady ? verifyCompiled(event) : verifyInScript(event);
+  if (!compiled) return verifyInScript(event);
+  try {
+    compiled.verifyEvent(event);
+    return true;
+  } catch (error) {
+    // It has room for 900 KB: a list of 13,000 people would pass for a forged one.
+    return String(error).includes("Out of memory") && verifyInScript(event);
+  }
 }
