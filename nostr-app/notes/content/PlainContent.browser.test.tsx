@@ -8,5 +8,5 @@ test("a text without end is laid out in parts, between two lines, and nothing of
   const { container } = await render(<Content content={text} />, createTestProviders());
   await expect.poll(() => container.textContent).toBe(text.trim());
   const parts = Array.from(container.querySelectorAll(".content-part"), ({ textContent }) => textContent);
-  expect(parts.map((part) => /^\d+ lamp/.test(part) && part.length <= 25_000)).toEqual([true, true]);
+  expect(parts.map((part) => /^\d+ lamp/.test(part) && part.length < 30_000)).toEqual([true, true]);
 });

@@ -20,7 +20,7 @@ import {
   urlParser,
   websocketUrlParser,
 } from "../tokens/parsers.ts";
-import { sliceForDrawing } from "../tokens/sliceNodes.ts";
+import { sliceInParts } from "../tokens/sliceNodes.ts";
 import { type ContentDetails, ContentSlice } from "./ContentSlice.tsx";
 import { isEmojiOnly } from "./isEmojiOnly.ts";
 import { useReadPart, useShownSlices } from "./useShownSlices.ts";
@@ -37,18 +37,16 @@ const PARSERS: ContentParser[] = [
   emojiParser,
 ];
 
-/**
- * Slices. With each one that joins them the browser lays out all that stand in one paragraph; what follows these has
- * paragraphs of its own, or a text without end would stop the page.
- */
-const SLICES_PER_PART = 5;
-
-/** The slices after the first part, in parts. */
-function listFurtherParts(slices: ContentNode[][]): ContentNode[][][] {
-  const count = Math.max(Math.ceil(slices.length / SLICES_PER_PART) - 1, 0);
-  return Array.from({ length: count }, (_, place) =>
-    slices.slice((place + 1) * SLICES_PER_PART, (place + 2) * SLICES_PER_PART),
-  );
+/** The first slices, still in their parts. */
+function takeSlices(parts: ContentNode[][][], count: number): ContentNode[][][] {
+  const taken: ContentNode[][][] = [];
+  let rest = count;
+  for (const part of parts) {
+    if (rest <= 0) break;
+    taken.push(part.slice(0, rest));
+    rest -= part.length;
+  }
+  return taken;
 }
 
 function countMedia({ type, data }: ContentNode): number {
@@ -59,12 +57,12 @@ function countMedia({ type, data }: ContentNode): number {
 /** Finds what a text holds and what its event says of it. */
 function readText(text: string, event: NostrEvent | undefined) {
   const nodes = parseContent(text, PARSERS);
-  const slices = sliceForDrawing(nodes);
+  const parts = sliceInParts(nodes);
   const imetaInfos = event ? getImetaInfosFromEvent(event) : [];
   const infoByUrl = new Map(imetaInfos.toReversed().map((info) => [info.url, info]));
   const imagePlaces = new Map<ContentNode, number>();
   const imageUrls: string[] = [];
-  for (const node of slices.flat()) {
+  for (const node of parts.flat(2)) {
     if (node.type !== "images") continue;
     imagePlaces.set(node, imageUrls.length);
     imageUrls.push(...node.data);
@@ -79,7 +77,8 @@ function readText(text: string, event: NostrEvent | undefined) {
   };
   return {
     details,
-    slices,
+    parts,
+    sliceCount: parts.flat().length,
     mediaCount: nodes.reduce((count, node) => count + countMedia(node), 0),
     lastUrl: nodes.findLast(({ type }) => type === "url")?.data,
   };
@@ -96,8 +95,11 @@ export function PlainContent({ text, event, mustLoadMedia }: PlainContentProps) 
   const { autoLoadMedia } = useContentPolicy();
   const [isMediaWanted, setIsMediaWanted] = useEntryState(`media of ${event?.id}`, false);
   const read = useReadPart(text);
-  const { details, slices, mediaCount, lastUrl } = useMemo(() => readText(read, event), [read, event]);
-  const { shownCount, isCut, endsInDots } = useShownSlices(slices.length);
+  const { details, parts, sliceCount, mediaCount, lastUrl } = useMemo(
+    () => readText(read, event),
+    [read, event],
+  );
+  const { shownCount, isCut, endsInDots } = useShownSlices(sliceCount);
 
   const mustLoad = mustLoadMedia || isMediaWanted;
   const isMediaHidden = !mustLoad && !autoLoadMedia;
@@ -105,17 +107,17 @@ export function PlainContent({ text, event, mustLoadMedia }: PlainContentProps) 
     (): ContentDetails => ({ ...details, mustLoad, isMediaHidden }),
     [details, mustLoad, isMediaHidden],
   );
-  const drawSlices = (part: ContentNode[][]) =>
-    part.map((nodes, index) => (
+  const drawSlices = (slices: ContentNode[][]) =>
+    slices.map((nodes, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: the slices of one text never change places
       <ContentSlice key={index} nodes={nodes} details={shown} />
     ));
-  const shownSlices = slices.slice(0, shownCount);
+  const [firstPart = [], ...furtherParts] = takeSlices(parts, shownCount);
   return (
     <>
       <div className={joinClasses("content-plain", details.isEmojiOnly && "content-emoji-only")}>
-        {drawSlices(shownSlices.slice(0, SLICES_PER_PART))}
-        {listFurtherParts(shownSlices).map((part, index) => (
+        {drawSlices(firstPart)}
+        {furtherParts.map((part, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: nor do its parts
           <div key={index} className="content-part">
             {drawSlices(part)}

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { sliceForDrawing, sliceNodes } from "./sliceNodes.ts";
+import type { ContentNode } from "./contentNode.ts";
+import { sliceForDrawing, sliceInParts, sliceNodes } from "./sliceNodes.ts";
 
 test("a long text is parted between words and never within a character", () => {
   const slices = sliceNodes(
@@ -17,6 +18,37 @@ test("a long text is parted between words and never within a character", () => {
     ["😀😀😀😀"],
     ["😀😀"],
   ]);
+});
+
+test.each(["น้ำ", "👨‍👩‍👧‍👦", "क्षि", "🇩🇪", "e\u0301"])("%s is never parted", (letter) => {
+  const text = letter.repeat(400);
+  const parts = sliceNodes([{ type: "text", data: text }], 101).map(([node]) => String(node?.data));
+  expect(parts.join("")).toBe(text);
+  expect(parts.map((part) => part.replaceAll(letter, "")).join("")).toBe("");
+});
+
+const LINE: ContentNode[] = [
+  { type: "hashtag", data: "#evening" },
+  { type: "text", data: `${" the lamp turned".repeat(200)}\n\nAnd then ` },
+];
+
+test.each([
+  ["between lines", Array.from({ length: 100 }, () => LINE).flat(), /\n$/],
+  [
+    "not where there are none",
+    [{ type: "text", data: "港の灯り".repeat(20_000) } satisfies ContentNode],
+    /^$/,
+  ],
+])("a long text is parted %s, and nothing of it is lost", (_, nodes, ending) => {
+  const read = (part: ContentNode[]) => part.map(({ data }) => data).join("");
+  const parts = sliceInParts(nodes).map((slices) => read(slices.flat()));
+  expect(parts.join("")).toBe(read(nodes));
+  for (const part of parts.slice(0, -1)) expect(part).toMatch(ending);
+  expect(Math.max(...parts.map(({ length }) => length))).toBeLessThan(100_000);
+});
+
+test("a text without any line is parted all the same", () => {
+  expect(sliceInParts([{ type: "text", data: "a ".repeat(200_000) }]).length).toBeGreaterThan(2);
 });
 
 test("a short text draws no more players, pictures and emoji at once than a page can bear", () => {

@@ -20,7 +20,20 @@ function getDrawingCost(node: ContentNode): number {
   return node.type === "text" ? length : Math.max(length, SLICE_LENGTH / ELEMENTS_PER_SLICE);
 }
 
-/** The last place before `end` where a text can be parted: after a line or white space, else between two characters. */
+/** Characters. Longer than any letter with its marks, and than any emoji that is put together from several. */
+const LETTER_LENGTH = 50;
+const segmenter = new Intl.Segmenter();
+
+/** Where the letter begins that a text has at `index`, after `start`. One with marks without end is parted all the same. */
+function findLetterStart(text: string, start: number, index: number): number {
+  const before = Math.min(index - start, LETTER_LENGTH);
+  const around = text.slice(index - before, index + LETTER_LENGTH);
+  const place = segmenter.segment(around).containing(before)?.index;
+  if (place) return index - before + place;
+  return /[\uDC00-\uDFFF]/.test(text.charAt(index)) ? index - 1 : index;
+}
+
+/** The last place before `end` where a text can be parted: after a line or white space, else between two letters. */
 function findBreak(text: string, start: number, end: number): number {
   if (end >= text.length) return text.length;
   const lineEnd = text.slice(start, end).lastIndexOf("\n") + 1;
@@ -28,8 +41,7 @@ function findBreak(text: string, start: number, end: number): number {
   for (let index = end; index > start + (end - start) / 2; index--) {
     if (/\s/.test(text.charAt(index - 1))) return index;
   }
-  // Never within one character that takes two places.
-  return /[\uDC00-\uDFFF]/.test(text.charAt(end)) ? end - 1 : end;
+  return findLetterStart(text, start, end);
 }
 
 function splitText(node: ContentNode, maxLength: number): ContentNode[] {
@@ -69,6 +81,38 @@ export function sliceNodes(
     length += getLength(node);
   }
   return slices;
+}
+
+/**
+ * With each slice that joins them the browser lays out all that stand in one paragraph, so that a text without end has
+ * to be parted. It is where a line ends, or those who read or copy it find one that its author never wrote; nobody writes
+ * lines longer than the second number.
+ */
+const PART_COST = 5 * SLICE_LENGTH;
+const MAX_PART_COST = 4 * PART_COST;
+
+/** Cuts a text into parts that are paragraphs of their own, each in slices for drawing. */
+export function sliceInParts(nodes: ContentNode[]): ContentNode[][][] {
+  let part: ContentNode[] = [];
+  const parts = [part];
+  let cost = 0;
+  const beginPart = () => {
+    part = [];
+    parts.push(part);
+    cost = 0;
+  };
+  for (const node of nodes.flatMap(splitPictures).flatMap((whole) => splitText(whole, SLICE_LENGTH))) {
+    let rest = node;
+    const lineEnd = node.type === "text" && cost >= PART_COST ? node.data.indexOf("\n") + 1 : 0;
+    if (node.type === "text" && lineEnd > 0) {
+      part.push({ type: "text", data: node.data.slice(0, lineEnd) });
+      rest = { type: "text", data: node.data.slice(lineEnd) };
+      beginPart();
+    } else if (cost >= MAX_PART_COST) beginPart();
+    if (rest.data.length > 0) part.push(rest);
+    cost += getDrawingCost(rest);
+  }
+  return parts.map(sliceForDrawing).filter((slices) => slices.length > 0);
 }
 
 /** Groups the pieces of a text so that each group is about as much as one drawing may be, with all that it loads. */
