@@ -102,13 +102,24 @@ it("parts long texts at spaces, and what has none anywhere but inside a letter o
   expect(draw(`<p>${"…\u200d".repeat(2000)}</p>`)).toEqual([3000]);
 });
 
+it("gives a paragraph without an end one direction, and leaves others that of each line", () => {
+  const words = "Bread and butter. ".repeat(200);
+  const draw = (html: string) => {
+    document.body.innerHTML = enhanceContent(html);
+    return document.querySelectorAll("[dir=auto]").length;
+  };
+  expect(draw(`<p><b>${words}</b>${words.repeat(9)}</p><p>לחם</p>`)).toBe(1);
+  expect(draw(`<ul><li>${`${words}\n`.repeat(10)}</li></ul>`)).toBe(1);
+  for (const end of ["\n", "<br>", "</p><p>"]) expect(draw(`<p>${(words + end).repeat(10)}</p>`)).toBe(0);
+});
+
 it("leaves only the beginning of a text that changes its direction for each letter", () => {
   const show = (html: string) => {
     document.body.innerHTML = enhanceContent(html);
     return document.body.textContent;
   };
   expect(show(`<p>${"אa".repeat(100_000)}</p>`)).toHaveLength(10_001);
-  const article = "לחם וחמאה (bread and butter) 2026. ".repeat(2000);
+  const article = "לחם וחמאה (bread) 2026. ".repeat(7000);
   expect(show(`<p>${article}</p>`)).toBe(article);
 });
 
@@ -120,6 +131,8 @@ it("leaves of a text with more parts than anybody writes the words and lines", (
   };
   expect(count("<p>One &lt;b&gt;</p><p>two</p>".repeat(4000))).toBeLessThan(100);
   expect(document.body.textContent).toMatch(/^One <b>\n\ntwo\n\nOne/);
+  expect(count("<p>One</p>".repeat(30_000))).toBeLessThan(100);
+  expect(document.body.textContent).not.toContain("\n");
   for (const part of [":a: ", "`a` ", "@ann@x.com "]) {
     expect(count(`<p>${part.repeat(30_000)}</p>`)).toBeLessThan(100);
     expect(count(`<p>${part.repeat(300)}</p>`)).toBeGreaterThan(300);

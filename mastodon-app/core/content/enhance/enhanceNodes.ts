@@ -4,7 +4,7 @@ import { countSigns } from "../limitMarkup.ts";
 import { formatCodeBlocks, formatInlineCode } from "./code.ts";
 import { markHashtagStuffing } from "./hashtagStuffing.ts";
 import { openOutside, shortenAddress } from "./links.ts";
-import { breakLongRuns, cutTurningText, LONGEST_RUN } from "./longRuns.ts";
+import { breakLongRuns, cutTurningText, LONGEST_RUN, settleDirections } from "./longRuns.ts";
 import { MentionMarker } from "./mentions.ts";
 import { linkTwitterMentions, NAMES_TWITTER } from "./twitterMentions.ts";
 
@@ -56,6 +56,7 @@ export function enhanceNodes(
   if (html.length > LONGEST_RUN) {
     cutTurningText(root);
     breakLongRuns(root);
+    settleDirections(root);
   }
   wrapLooseText(root);
   return root;

@@ -37,23 +37,50 @@ export function breakLongRuns(root: DocumentFragment): void {
   }
 }
 
+const BLOCKS = "p, li, blockquote, h1, h2, h3, h4, h5, h6";
+const LONGEST_LINE = 20_000;
+
+/**
+ * Gives very long paragraphs one direction. Where each line has its own, the browser looks for it through all that stands
+ * before, back to the last line break.
+ */
+export function settleDirections(root: DocumentFragment): void {
+  let length = 0;
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) {
+    const node = walker.currentNode;
+    if (node instanceof Element && node.matches(`br, ${BLOCKS}`)) length = 0;
+    if (!(node instanceof Text)) continue;
+    length += node.length;
+    const block = node.parentElement?.closest<HTMLElement>(BLOCKS);
+    // Elsewhere a line break in the text is a space.
+    if (block?.localName === "p" && node.data.includes("\n")) length = 0;
+    if (!block || length <= LONGEST_LINE) continue;
+    block.dir = "auto";
+    block.style.unicodeBidi = "isolate";
+  }
+}
+
 const RTL = "\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}";
 /** From a letter that is read leftwards to one that isn't, or a sign that turns whatever follows */
 const TURN = new RegExp(
   `[${RTL}][^\\p{L}\\p{N}]*(?![${RTL}])[\\p{L}\\p{N}]|[\\u202a-\\u202e\\u2066-\\u2069]`,
   "gu",
 );
-const MOST_TURNS = 5000;
 const LONGEST_TURNING = 10_000;
+const MOST_TURNS = 20_000;
+/** Words of two languages that take turns are longer, with their spaces. */
+const SHORTEST_TURN = 5;
 
 /**
- * Leaves the beginning of a text that changes its direction more often than a long article in two languages. Nobody can read
- * it, and each turn costs the browser more than the one before.
+ * Leaves the beginning of a text that changes its direction more often than a long article does that has a foreign name in
+ * each sentence. Nobody can read it, and each turn costs the browser more than the one before.
  */
 export function cutTurningText(root: DocumentFragment): void {
   const text = root.textContent ?? "";
   if (text.length <= LONGEST_TURNING) return;
+  const most = Math.min(MOST_TURNS, text.length / SHORTEST_TURN);
   let count = 0;
-  for (const _turn of text.matchAll(TURN)) if (++count > MOST_TURNS) break;
-  if (count > MOST_TURNS) root.replaceChildren(`${text.slice(0, LONGEST_TURNING)}…`);
+  for (const _turn of text.matchAll(TURN)) if (++count > most) break;
+  if (count > most) root.replaceChildren(`${text.slice(0, LONGEST_TURNING)}…`);
 }
