@@ -83,6 +83,13 @@ test("accounts are switched, logged out and removed; what is left stays signed i
   // Followed from elsewhere the same address changes nobody.
   await page.goto(`/?account=${id}&instance=${instance}`);
   await page.waitForFunction((server) => globalThis.__ACCOUNT__?.endsWith(server), getServer("edda"));
+  // Nor does it where the page that opened the window has gone to the client meanwhile.
+  const following = page.waitForEvent("popup");
+  await page.evaluate((address) => void window.open(address), `/?account=${id}&instance=${instance}`);
+  const followed = await following;
+  await followed.waitForFunction(() => globalThis.__ACCOUNT__);
+  expect(await followed.evaluate(() => globalThis.__ACCOUNT__)).toContain(getServer("edda"));
+  await followed.close();
   await page.evaluate(() => {
     if (globalThis.__STATES__) globalThis.__STATES__.showAccounts = true;
   });

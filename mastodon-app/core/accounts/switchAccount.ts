@@ -3,8 +3,10 @@ import {
   type AccountRecord,
   getCurrentAccount,
   isStandalone,
+  OPENED_FOR,
   setCurrentAccountID,
 } from "../storage/accounts.ts";
+import { session } from "../storage/keyValueStorage.ts";
 import { getClientAddress } from "../util/clientAddress.ts";
 
 /** Loads the page again, unless the user is asked whether to leave what is being written, and stays. */
@@ -41,7 +43,10 @@ export function openInNewTab({ info, instanceURL }: AccountRecord, route = ""): 
   const address = getClientAddress();
   address.search = String(new URLSearchParams({ account: info.id, instance: instanceURL }));
   address.hash = route;
+  // The new tab begins with a copy of this storage.
+  session.set(OPENED_FOR, `${info.id}@${instanceURL}`);
   window.open(address, "_blank");
+  session.del(OPENED_FOR);
 }
 
 /** Shows a route as another account of the user: beside this page, or in its place where an installed app has no tabs. */

@@ -15,6 +15,7 @@ import {
   getAccounts,
   getCurrentAccount,
   getCurrentAccountKey,
+  OPENED_FOR,
   setCurrentAccountID,
 } from "../storage/accounts.ts";
 import { hasPreferences } from "../storage/preferences.ts";
@@ -40,14 +41,13 @@ function dropQuery(): void {
   history.replaceState(history.state, "", (location.pathname || "/") + location.hash);
 }
 
-/** An address from elsewhere must not decide whom the user speaks for. Looked up at once: the page lets go of its opener. */
-const isOpenedByClient = attempt(() => window.opener.location.origin === location.origin);
-
 /** The account that the address names, else the last one of this tab; else whichever is signed in. */
 async function findAccount(): Promise<AccountRecord | undefined> {
   const query = new URLSearchParams(location.search);
-  const id = query.get("account");
-  const named = id && isOpenedByClient ? getAccount(id, query.get("instance")) : null;
+  const [id, instance] = [query.get("account"), query.get("instance")];
+  // An address from elsewhere must not decide whom the user speaks for.
+  const named = id && store.session.get(OPENED_FOR) === `${id}@${instance}` ? getAccount(id, instance) : null;
+  store.session.del(OPENED_FOR);
   if (named) {
     dropQuery();
     await forgetAnswers();

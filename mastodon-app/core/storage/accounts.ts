@@ -184,6 +184,9 @@ export function copyChoice(): void {
   if (session.get("currentAccount")) local.set(CHOICE_COPY + tab, Date.now() + copy);
 }
 
+/** In a tab that the client has opened for an account: "id@server". Anybody can name one in an address. */
+export const OPENED_FOR = "openedFor";
+
 /** Remembers for whom a link is pressed: browsers give a tab that they open themselves nothing from this one's storage. */
 export function noteLinkAccount(hasMenu: boolean): void {
   const account = pageAccount ?? getCurrentAccount();
