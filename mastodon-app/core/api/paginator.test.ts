@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { Paginator, PlacePaginator, PostPaginator, UnnamedPageError } from "./paginator.ts";
+import { growsQuadratically } from "../../../tools/growth.ts";
+import { Paginator, PlacePaginator, PostPaginator, readLink, UnnamedPageError } from "./paginator.ts";
 import { createRestClient } from "./restClient.ts";
 import { describeRequests, stubServer } from "./testServer.ts";
 
@@ -111,4 +112,8 @@ it("doesn't call a list whole when the server names nothing behind a full page, 
   const short = read();
   await short.next();
   expect(await short.next()).toEqual({ done: true });
+});
+
+it("reads a header of whatever length in one go", () => {
+  expect(growsQuadratically((size) => readLink("<".repeat(size), "next"))).toBe(false);
 });

@@ -113,8 +113,8 @@ function getLeftOut(params: object, next: object): object {
 }
 
 /** Servers name the next page by the whole address that gives it. */
-function readLink(header: string, direction: Direction): object | undefined {
-  for (const [, address = "", relation] of header.matchAll(/<([^>]+)>;\s*rel="?(\w+)"?/g)) {
+export function readLink(header: string, direction: Direction): object | undefined {
+  for (const [, address = "", relation] of header.matchAll(/<([^<>]+)>;\s*rel="?(\w+)"?/g)) {
     if (relation !== direction) continue;
     const search = new URLSearchParams(address.replace(/^[^?]*/, ""));
     // Behind the last page some servers name one that begins nowhere, which would be the first again.
