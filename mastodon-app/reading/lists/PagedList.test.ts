@@ -69,3 +69,29 @@ test("a further page that a failing reload has overtaken is not skipped", async 
   await list.load();
   expect(list.state.entries).toEqual([1, 2, 3]);
 });
+
+test("waits to be asked when a server gives the same entries again and again", async () => {
+  const fetchItems = vi.fn(async () => ({
+    value: [{ id: "1" }, { id: String(fetchItems.mock.calls.length % 2) }],
+  }));
+  const list = new PagedList({ fetchItems });
+  await list.load(true);
+  while (!list.state.isPaused) await list.load();
+  expect(fetchItems.mock.calls.length).toBeLessThan(20);
+  fetchItems.mockResolvedValueOnce({ value: [{ id: "new" }] });
+  await list.load();
+  expect(list.state.hasMore).toBe(true);
+  expect(list.state.isPaused).toBeFalsy();
+});
+
+test("gives a page of thousands in parts, and then goes on behind it", async () => {
+  const all = Array.from({ length: 5000 }, (_, index) => index + 1);
+  const pages = [all, [5001]];
+  const fetchItems = vi.fn(async () => ({ value: pages.shift() ?? [] }));
+  const list = new PagedList({ fetchItems });
+  await list.load(true);
+  expect(list.state.entries.length).toBeLessThan(1000);
+  while (list.state.hasMore) await list.load();
+  expect(list.state.entries).toEqual([...all, 5001]);
+  expect(fetchItems).toHaveBeenCalledTimes(3);
+});

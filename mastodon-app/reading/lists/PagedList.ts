@@ -1,4 +1,5 @@
 import { isMissing } from "../../core/api/isMissing.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 
 export interface FetchedPage<Entry> {
@@ -30,10 +31,24 @@ interface Source<Entry> {
   arrange?: (page: readonly Entry[], shown: readonly Entry[]) => readonly Entry[];
 }
 
-type Shown<Entry> = Pick<PagedListState<Entry>, "entries" | "hasMore" | "isPaused">;
+interface Shown<Entry> extends Pick<PagedListState<Entry>, "entries" | "hasMore" | "isPaused"> {
+  /** The rest of a page that was too long, which comes next */
+  next?: Shown<Entry>;
+}
 
-/** How many pages in a row may hold nothing that the user wants to see, before the list waits to be asked */
+/** How many pages in a row may hold nothing that the user wants to see, or nothing new, before the list waits to be asked */
 const MAX_EMPTY_PAGES = 10;
+/** Servers are asked for less. More can't be drawn in one go. */
+const LONGEST_PAGE = 200;
+
+function cut<Entry>(page: Shown<Entry>): Shown<Entry> {
+  const { entries } = page;
+  if (entries.length <= LONGEST_PAGE) return page;
+  const next = { ...page, entries: entries.slice(LONGEST_PAGE) };
+  return { entries: entries.slice(0, LONGEST_PAGE), hasMore: true, next };
+}
+
+const getKey = (entry: unknown) => (isRecord(entry) ? (entry.groupKey ?? entry.id ?? entry) : entry);
 
 /** A list that comes in pages. The newest load counts, and a failed one can be repeated as it was. */
 export class PagedList<Entry> {
@@ -45,6 +60,11 @@ export class PagedList<Entry> {
   isReload = true;
   /** A further page that isn't in the list yet. When the reload that overtook it fails, it comes next. */
   #arriving: Promise<Shown<Entry>> | undefined;
+  /** The page that was shown last */
+  #last: Shown<Entry> | undefined;
+  #known = new Set<unknown>();
+  /** How many pages in a row have held nothing new: some servers begin again behind their last one. */
+  #repeats = 0;
 
   constructor(source: Source<Entry>, kept?: PagedListState<Entry>) {
     this.source = source;
@@ -69,10 +89,11 @@ export class PagedList<Entry> {
       );
       if (!page) return false;
       this.#arriving = undefined;
+      this.#last = page;
       const entries = isFirst ? page.entries : [...this.state.entries, ...page.entries];
       const isOutdated = !isFirst && this.state.isOutdated;
-      const { hasMore, isPaused } = page;
-      this.#set({ phase: "default", entries, hasMore, isPaused, isOutdated });
+      const isPaused = this.#isRepeating(page.entries, isFirst) || page.isPaused;
+      this.#set({ phase: "default", entries, hasMore: page.hasMore, isPaused, isOutdated });
       return true;
     } catch (error) {
       // What a server lacks is no fault of the client's.
@@ -82,6 +103,14 @@ export class PagedList<Entry> {
     }
   }
 
+  #isRepeating(page: readonly Entry[], isFirst: boolean): boolean {
+    if (isFirst) this.#known = new Set();
+    const before = this.#known.size;
+    for (const entry of page) this.#known.add(getKey(entry));
+    this.#repeats = this.#known.size > before ? 0 : this.#repeats + 1;
+    return this.#repeats >= MAX_EMPTY_PAGES;
+  }
+
   /** Repeats the load that has failed. */
   retry(): Promise<boolean> {
     return this.load(this.isReload);
@@ -89,6 +118,7 @@ export class PagedList<Entry> {
 
   clear(): void {
     this.#arriving = undefined;
+    this.#last = undefined;
     this.#set({ entries: [], hasMore: false });
   }
 
@@ -105,6 +135,7 @@ export class PagedList<Entry> {
 
   /** Filters can leave nothing of a page; the list goes on behind it. */
   async #fetchShown(isFirst: boolean, isNewest: () => boolean): Promise<Shown<Entry>> {
+    if (!isFirst && this.#last?.next) return cut(this.#last.next);
     const end = () => ({ entries: [], hasMore: !isNewest() });
     // The next page belongs to the load that has overtaken this one.
     for (let pages = 0; pages < MAX_EMPTY_PAGES && isNewest(); pages++) {
@@ -114,7 +145,7 @@ export class PagedList<Entry> {
       if (page.isUnfinished) break;
       if (page.value.length === 0) return end();
       const entries = this.source.arrange?.(page.value, isFirst ? [] : this.state.entries) ?? page.value;
-      if (entries.length > 0) return { entries, hasMore: !page.isLast };
+      if (entries.length > 0) return cut({ entries, hasMore: !page.isLast });
     }
     return { entries: [], hasMore: true, isPaused: isNewest() };
   }

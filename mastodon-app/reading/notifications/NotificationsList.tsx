@@ -43,7 +43,7 @@ export function NotificationsList({
 }: NotificationsListProps) {
   useSnapshot(states).notifications;
   useHeldPlace(column, getNotifications());
-  const { phase, hasMore, isReload, isOutdated } = useSnapshot(notificationsFeed);
+  const { phase, hasMore, isPaused, isReload, isOutdated } = useSnapshot(notificationsFeed);
   const { instance } = clientApi();
   const groups = getNotifications().filter(
     (group) =>
@@ -87,6 +87,7 @@ export function NotificationsList({
             <MoreButton
               key={groups.length}
               onWanted={() => void loadNotifications(false)}
+              isPaused={isPaused}
               root={column.current}
             />
           )}

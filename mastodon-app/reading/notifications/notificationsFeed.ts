@@ -24,11 +24,13 @@ import type { DisplayGroup } from "./groupNotifications.ts";
 export const notificationsFeed = proxy<{
   phase: "start" | "loading" | "default" | "error";
   hasMore: boolean;
+  /** Page after page held nothing new: the next ones come only when somebody asks for them. */
+  isPaused: boolean;
   /** It could not be loaded anew: newer ones may be missing. */
   isOutdated: boolean;
   /** Whether the last load was to replace what is shown */
   isReload: boolean;
-}>({ phase: "start", hasMore: false, isOutdated: false, isReload: true });
+}>({ phase: "start", hasMore: false, isPaused: false, isOutdated: false, isReload: true });
 
 type Item = NotificationGroup | ServerNotification;
 let wanted: NotificationParams | undefined;
@@ -92,8 +94,8 @@ function show(isNew: boolean, items: readonly Item[]): void {
   states.notifications = deepFreeze(isNew ? groups : [...getNotifications(), ...groups]);
 }
 
-const mirror = ({ phase, hasMore, isOutdated = false }: PagedListState<Item>) =>
-  Object.assign(notificationsFeed, { phase, hasMore, isOutdated, isReload: list.isReload });
+const mirror = ({ phase, hasMore, isPaused = false, isOutdated = false }: PagedListState<Item>) =>
+  Object.assign(notificationsFeed, { phase, hasMore, isPaused, isOutdated, isReload: list.isReload });
 list.subscribe(() => mirror(list.state));
 
 /**

@@ -29,7 +29,7 @@ export function ListMembersSheet({ listID, onClose }: ListMembersSheetProps) {
     const pages = new PlacePaginator(accounts.list.$raw, { limit: 40 });
     return new PagedList<Account>({ fetchItems: () => pages.next() });
   });
-  const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const { phase, entries, hasMore, isPaused } = useSyncExternalStore(list.subscribe, list.getState);
   useEffect(() => void list.load(true), []);
 
   return (
@@ -52,6 +52,7 @@ export function ListMembersSheet({ listID, onClose }: ListMembersSheetProps) {
           hasMore ? (
             <MoreButton
               onWanted={() => void list.load()}
+              isPaused={isPaused}
               root={ref.current?.closest<HTMLElement>(".sheet-body") ?? null}
             />
           ) : (

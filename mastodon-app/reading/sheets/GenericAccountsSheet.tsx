@@ -82,7 +82,7 @@ function AccountList({
         { phase: fetchAccounts ? "start" : "default", entries: given, hasMore: false },
       ),
   );
-  const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const { phase, entries, hasMore, isPaused } = useSyncExternalStore(list.subscribe, list.getState);
   const accounts = useMemo(() => mergeAccounts(entries), [entries]);
   const relationships = useRelationships(accounts, !instance || instance === ownInstance);
   useLocationChange(onClose);
@@ -133,6 +133,7 @@ function AccountList({
               <MoreButton
                 key={entries.length}
                 onWanted={() => void list.load()}
+                isPaused={isPaused}
                 root={ref.current?.closest<HTMLElement>(".sheet-body") ?? null}
               />
             ) : (
