@@ -106,6 +106,8 @@ test("keys that send do nothing while they may be meant for another window, nor 
   expect(pressKey(3100, { ctrlKey: true, repeat: true })).toBe(2);
   showWindow(false, 4000);
   showWindow(true, 5000);
+  // Browsers tell of the focus late.
+  expect(pressKey(4990, { ctrlKey: true })).toBe(2);
   expect(pressKey(5100, { ctrlKey: true })).toBe(2);
   // A new line is only text.
   expect(pressKey(5200, {})).toBe(3);

@@ -21,6 +21,8 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   let isInFrame = false;
 
   const isEarly = ({ timeStamp: at }: Event) => at > cameToFrontAt && at - cameToFrontAt < NOTICE_MS;
+  /** No key brings a window to the front: one that seems older than the focus was only quicker. */
+  const isEarlyKey = ({ timeStamp: at }: Event) => Math.abs(at - cameToFrontAt) < NOTICE_MS;
 
   function noteMove(event: PointerEvent): void {
     if (!arrival) return;
@@ -52,7 +54,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function dropClick(event: MouseEvent): void {
     // Keys and screen readers press without a pointer.
-    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarly(event);
+    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarlyKey(event);
     isForeign = false;
     if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && event.detail > pressCount)) drop(event);
   }
@@ -60,7 +62,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   function dropKey(event: KeyboardEvent): void {
     hasKey ||= !event.repeat;
     const sends = event.key === "Enter" && (event.ctrlKey || event.metaKey);
-    if ((sends && isEarly(event)) || (!hasKey && /^(Enter| )$/.test(event.key))) drop(event);
+    if ((sends && isEarlyKey(event)) || (!hasKey && /^(Enter| )$/.test(event.key))) drop(event);
   }
 
   function handleBlur(): void {

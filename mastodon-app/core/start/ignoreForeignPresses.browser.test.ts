@@ -106,9 +106,39 @@ test("keys that send do nothing while they may be meant for another window, nor 
   expect(pressKey(3100, { ctrlKey: true, repeat: true })).toBe(2);
   showWindow(false, 4000);
   showWindow(true, 5000);
+  // Browsers tell of the focus late.
+  expect(pressKey(4990, { ctrlKey: true })).toBe(2);
   expect(pressKey(5100, { ctrlKey: true })).toBe(2);
   // A new line is only text.
   expect(pressKey(5200, {})).toBe(3);
+});
+
+test("the rest of a word that was begun in another window boosts and likes nothing", async () => {
+  const { button, showWindow } = await openPage();
+  const onKey = vi.fn();
+  document.body.addEventListener("keydown", onKey);
+  onTestFinished(() => document.body.removeEventListener("keydown", onKey));
+  /** What the page hears of a text that is typed with this pause between its letters. */
+  const type = (text: string, place: Element = button) => {
+    onKey.mockClear();
+    for (const key of text) {
+      now += 200;
+      place.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    }
+    return onKey.mock.calls.map(([{ key }]) => key).join("");
+  };
+  showWindow(false, 1000);
+  showWindow(true, 2000);
+  expect(type("LUEBELL")).toBe("UEE");
+  now += 500;
+  expect(type("BLUEBELL")).toBe("BLUEBELL");
+  showWindow(false, 10_000);
+  showWindow(true, 20_000);
+  expect(type("bluebell", document.querySelector("input") ?? undefined)).toBe("bluebell");
+  showWindow(false, 30_000);
+  showWindow(true, 40_000);
+  // Who has come back to read on
+  expect(type("jjjl")).toBe("jjjl");
 });
 
 test("a double click that began in another window presses nothing here", async () => {

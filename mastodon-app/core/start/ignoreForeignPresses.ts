@@ -1,8 +1,13 @@
+import { isTyping } from "../kit/isTyping.ts";
+import { findLatinKey } from "./latinKeys.ts";
+
 /** Whoever aims at one window sees only after a while that another one has come to the front. */
 const NOTICE_MS = 500;
 /** The two presses of a double click are never further apart, nor is the pointer moved between them. */
 const LONGEST_PAUSE_MS = 1000;
 const STILL_PX = 8;
+/** They boost and like the post that has the focus. */
+const ACTING_LETTERS = /^[bfl]$/i;
 
 /**
  * Presses that were meant for another window do nothing: another site's can lie over this page, and close to have something
@@ -21,6 +26,8 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   let isInFrame = false;
 
   const isEarly = ({ timeStamp: at }: Event) => at > cameToFrontAt && at - cameToFrontAt < NOTICE_MS;
+  /** No key brings a window to the front: one that seems older than the focus was only quicker. */
+  const isEarlyKey = ({ timeStamp: at }: Event) => Math.abs(at - cameToFrontAt) < NOTICE_MS;
 
   function noteMove(event: PointerEvent): void {
     if (!arrival) return;
@@ -52,15 +59,23 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function dropClick(event: MouseEvent): void {
     // Keys and screen readers press without a pointer.
-    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarly(event);
+    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarlyKey(event);
     isForeign = false;
     if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && event.detail > pressCount)) drop(event);
   }
 
   function dropKey(event: KeyboardEvent): void {
-    hasKey ||= !event.repeat;
-    const sends = event.key === "Enter" && (event.ctrlKey || event.metaKey);
-    if ((sends && isEarly(event)) || (!hasKey && /^(Enter| )$/.test(event.key))) drop(event);
+    const { ctrlKey, metaKey, repeat, timeStamp } = event;
+    const key = findLatinKey(event, navigator.languages) ?? event.key;
+    hasKey ||= !repeat;
+    const isLetter = /^\p{L}$/u.test(key) && !isTyping(event);
+    const acts = isLetter ? ACTING_LETTERS.test(key) : key === "Enter" && (ctrlKey || metaKey);
+    if (isEarlyKey(event)) {
+      if (acts) drop(event);
+      // A word that was begun in another window goes on; j and k are pressed again and again by who reads.
+      if (isLetter && !/[jk]/i.test(key)) cameToFrontAt = timeStamp;
+    }
+    if (!hasKey && /^(Enter| )$/.test(key)) drop(event);
   }
 
   function handleBlur(): void {
