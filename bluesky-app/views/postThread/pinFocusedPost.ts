@@ -58,6 +58,11 @@ export class FocusedPostPin {
   pinFirst(): void {
     if (this.#hasScrolledToLargePost || !this.#root.querySelector(".large-post")) return;
     this.#hasScrolledToLargePost = true;
+    this.keepPinned();
+  }
+
+  /** While more is drawn above it. */
+  keepPinned(): void {
     if (!this.#userScroll.userHasScrolled) this.pin();
   }
 }

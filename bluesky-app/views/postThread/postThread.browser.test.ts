@@ -44,6 +44,37 @@ it("draws hundreds of replies little by little, those out of sight at the end", 
   expect(main.querySelector("hidden-replies-section")).not.toBeNull();
 });
 
+it("draws hundreds of posts above, and of hidden replies, little by little and stays at its post", async () => {
+  const idleWork: IdleRequestCallback[] = [];
+  vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => idleWork.push(work));
+  const muted = (rkey: number) => {
+    const post = makePost(`c/${rkey}`, { parent: "a/1" });
+    return { post: { ...post, author: { ...post.author, viewer: { muted: true } } }, replies: [] };
+  };
+  let parent: object | undefined;
+  for (let rkey = 0; rkey < 150; rkey++) parent = { post: makePost(`b/${rkey}`), ...(parent && { parent }) };
+  const post = makePost("a/1", { parent: "b/149" });
+  screen = await openScreen(postThreadView, {
+    params: { handleOrDid: post.author.did, rkey: "1" },
+    api: {
+      getPostThread: async () => ({ post, parent, replies: Array.from({ length: 30 }, (_, n) => muted(n)) }),
+      getPostThreadOther: async () => [],
+      getPosts: async () => [],
+    },
+  });
+  const { root } = screen;
+  const count = (selector: string) => root.querySelectorAll(selector).length;
+  const getPlace = () => Math.round(root.querySelector(".large-post")?.getBoundingClientRect().top ?? 0);
+  await vi.waitFor(() => expect(count("hidden-replies-section .small-post")).toBe(20));
+  const parentCount = count(".small-post") - 20;
+  expect(parentCount).toBe(100);
+  await vi.waitFor(() => expect(getPlace()).toBeLessThan(200));
+  const place = getPlace();
+  idleWork.shift()?.({ didTimeout: false, timeRemaining: () => 10 });
+  await vi.waitFor(() => expect(count(".small-post")).toBe(180));
+  await vi.waitFor(() => expect(getPlace()).toBe(place));
+});
+
 it("is short of a reply that can't be drawn, and of nothing else", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const images = { $type: "app.bsky.embed.images#view", images: [null] } as unknown as PostView["embed"];

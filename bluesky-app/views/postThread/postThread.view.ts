@@ -14,7 +14,12 @@ import { IdleWork } from "../shared/idle.ts";
 import { type PagePresence, watchPresence } from "../shared/pagePresence.ts";
 import { FocusedPostPin } from "./pinFocusedPost.ts";
 import { isPostNotFound } from "./postNotFound.ts";
-import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./threadTemplates.ts";
+import {
+  countWaitingParents,
+  type ThreadOptions,
+  threadSkeletonTemplate,
+  threadTemplate,
+} from "./threadTemplates.ts";
 
 /** So many chains of replies are drawn in one go: hundreds would hold up the post that they answer. */
 const CHAINS_AT_ONCE = 20;
@@ -125,12 +130,16 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
 
   function scheduleMoreChains(): void {
     const thread = untrack(() => state.$postThread.get()?.thread);
-    const replyCount = (thread && "replies" in thread && thread.replies?.length) || 0;
+    if (!thread) return;
+    const replyCount = ("replies" in thread && thread.replies?.length) || 0;
     const maxChainCount = untrack(() => state.$maxChainCount.get());
-    if (maxChainCount >= replyCount) return;
-    drawingChains.schedule(() => state.$maxChainCount.set(maxChainCount + CHAINS_AT_ONCE), {
-      timeoutMs: MAX_CHAINS_DELAY_MS,
-    });
+    const hasWaitingParents = countWaitingParents({ thread, maxChainCount }) > 0;
+    if (maxChainCount >= replyCount && !hasWaitingParents) return;
+    const drawMore = () => {
+      state.$maxChainCount.set(maxChainCount + CHAINS_AT_ONCE);
+      if (hasWaitingParents) focusedPost.keepPinned();
+    };
+    drawingChains.schedule(drawMore, { timeoutMs: MAX_CHAINS_DELAY_MS });
   }
 
   bindPageTitle(root, () => {

@@ -28,6 +28,8 @@ import { postSkeletonTemplate } from "../../ui/posts/postFeed.ts";
 import { buildReplyChains, getHiddenReplies, getReplyContext } from "./replyChains.ts";
 
 const EAGER_CHAIN_COUNT = 21;
+/** Posts above are drawn so many for each chain of replies: hardly any thread has to wait for some. */
+const PARENTS_PER_CHAIN = 5;
 const MAX_REPLY_SKELETONS = 10;
 const SIGNED_OUT_MESSAGE =
   "This author has chosen to make their posts visible only to people who are signed in.";
@@ -37,7 +39,7 @@ export interface ThreadOptions extends PostSurroundings {
   thread: HydratedThread;
   /** Where the post is known before its thread: from a feed, or only as the quote of another post. */
   prefill: "post" | "quote" | null;
-  /** How many of the chains of replies to draw at first; what comes after them waits too. */
+  /** How many of the chains of replies to draw at first; what comes after them, and far above, waits too. */
   maxChainCount: number;
   onClickReply: () => unknown;
   /** The post is gone for this reader: deleted, hidden, or its author blocked. */
@@ -96,8 +98,19 @@ function signedOutMainPostTemplate(): TemplateResult {
   </div>`;
 }
 
+/** How many of the posts above wait until more is drawn. */
+export function countWaitingParents({
+  thread,
+  maxChainCount,
+}: Pick<ThreadOptions, "thread" | "maxChainCount">) {
+  return Math.max(0, flattenParents(thread).length - maxChainCount * PARENTS_PER_CHAIN);
+}
+
 function parentsTemplate(options: ThreadOptions): unknown {
+  const waitingCount = countWaitingParents(options);
   return flattenParents(options.thread).map((parent, position) => {
+    // It has its place already, so that those below keep theirs.
+    if (position < waitingCount) return nothing;
     const replyContext = position === 0 ? "root" : "parent";
     const post = "post" in parent ? parent.post : parent;
     if (isForSignedInOnly(post, options)) return signedOutParentTemplate(replyContext);
@@ -157,9 +170,9 @@ function postThreadRepliesTemplate(
       ({ content }) => html`<div class="post-thread-reply-chain">${content}</div>`,
     )}
     ${
-      hiddenReplies.length > 0 && chains.length <= maxChainCount
+      hiddenReplies.length > 0 && chains.length < maxChainCount
         ? html`<hidden-replies-section>
-            ${hiddenReplies.map(
+            ${hiddenReplies.slice(0, maxChainCount - chains.length).map(
               ({ post }) => html`<div class="post-thread-reply-chain">
                 ${postTemplate(post, options, {
                   ignoreContentWarning: true,
