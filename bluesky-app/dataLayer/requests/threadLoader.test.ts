@@ -101,6 +101,17 @@ it("ends when two threads name each other as blocked parent while the index is d
   expect(getPostThread).toHaveBeenCalledTimes(2);
 });
 
+it("asks for a few threads only when above each blocked parent stands the next", async () => {
+  const threads = Array.from({ length: 100 }, (_, n) =>
+    node(makePost(`a/${n}`, { parent: `a/${n + 1}` }), { parent: blocked(`a/${n + 1}`) }),
+  );
+  const { requests, getPostThread } = setUp(threads, [], async () => []);
+  const names = parentsOf(await requests.loadPostThread(postUri("a/0")));
+  expect(names.slice(0, 3)).toEqual(["a/1", "a/2", "a/3"]);
+  expect(names.at(-1)).toBe("app.bsky.feed.defs#blockedPost");
+  expect(getPostThread.mock.calls.length).toBeLessThan(20);
+});
+
 it("adds replies that blocks between other people left out", async () => {
   const names = Array.from({ length: 150 }, (_, n) => `p${n}/1`);
   const parent = "root/1";

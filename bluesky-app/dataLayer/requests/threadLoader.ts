@@ -20,6 +20,8 @@ const BACKLINK_TIMEOUT_MS = 2000;
 /** A thread that has arrived waits no longer than this for what it lacks. */
 const REPAIR_PATIENCE_MS = 10_000;
 const MAX_BLOCKED_REPLIES = 100;
+/** Above one blocked post can stand the next, without end, and each takes requests of its own. */
+const MAX_NESTED_THREADS = 10;
 
 export interface ThreadOptions {
   /** How many levels of replies to load. */
@@ -143,6 +145,7 @@ export function createThreadLoader(deps: PostLoaderDeps) {
     const { uri: parentUri } = blockedParent;
     const loadOwnThread = async () => {
       if (descendants.includes(parentUri)) return null;
+      if (descendants.length > MAX_NESTED_THREADS) return blockedParent;
       const load = () => loadPostThread(parentUri, { depth: 0, descendants });
       return (await tracker.run(getThreadRequestId(parentUri), load)) ?? null;
     };
