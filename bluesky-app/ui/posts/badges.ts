@@ -21,6 +21,19 @@ import type { PostPlugins } from "../drawing/collaborators.ts";
 /** More than anybody has. A labeler can put thousands on a post, and nothing else would be seen. */
 const MAX_LABELS = 50;
 
+/** The last ones of each labeler, so that none can push out what another warns of. */
+function boundLabels(labels: readonly LabelDecision[]): LabelDecision[] {
+  const counts = new Map<string, number>();
+  return labels
+    .toReversed()
+    .filter(({ label }) => {
+      const count = (counts.get(label.src) ?? 0) + 1;
+      counts.set(label.src, count);
+      return count <= MAX_LABELS;
+    })
+    .reverse();
+}
+
 type Verifiable = Pick<Profile, "verification">;
 
 function getVerificationState(profile: Verifiable | null | undefined): {
@@ -102,7 +115,7 @@ export function authorBadgesTemplate({
   pluginService?: PostPlugins | null | undefined;
 }): TemplateResult {
   return html`<div class="author-badges">
-    ${badgeLabels?.length ? html`<div class="label-badges">${badgeLabels.slice(-MAX_LABELS).map(labelBadgeTemplate)}</div>` : nothing}
+    ${badgeLabels?.length ? html`<div class="label-badges">${boundLabels(badgeLabels).map(labelBadgeTemplate)}</div>` : nothing}
     ${
       pluginService
         ? html`<plugin-slot name="author-badges" .pluginService=${pluginService} context-did=${did ?? ""}></plugin-slot>`

@@ -207,8 +207,12 @@ describe("the focused post", () => {
       expect(badges).toEqual(["Bird", "Boat", "Spam"]);
     }
     const many = Array.from({ length: 1000 }, (_, index) => makeLabel(`Bird ${index}`, post.uri));
-    drawLarge({ ...labelled, badgeLabels: many });
+    const scam = makeLabel("Scam", post.author.did, {
+      label: { src: "did:plc:other", uri: post.author.did, val: "scam", cts: "" },
+    });
+    drawLarge({ ...labelled, badgeLabels: [scam, ...many] });
     const badges = [...holder.querySelectorAll(".label-badge span")];
+    expect(badges[0]?.textContent).toBe("Scam");
     expect(badges.length).toBeLessThan(100);
     expect(badges.at(-1)?.textContent).toBe("Spam");
     expect(getWarning()).toBe("none");
