@@ -212,7 +212,9 @@ describe("labels", () => {
   });
 
   it("follows the account's settings, save for labels that nobody can change", () => {
-    const preferences = new Preferences([], [labeler(definition("spoiler", { blurs: "media" }))])
+    // Not even those that a labeler calls so.
+    const spoiler = { ...definition("spoiler", { blurs: "media" }), configurable: false };
+    const preferences = new Preferences([], [labeler(spoiler)])
       .setContentLabelPref({ label: "spoiler", visibility: "hide", labelerDid: LABELER })
       .setContentLabelPref({ label: "porn", visibility: "ignore" })
       .setContentLabelPref({ label: "!hide", visibility: "ignore" });

@@ -196,7 +196,9 @@ export class Preferences {
     );
   }
   getLabelVisibility(label: Label, definition: LabelDefinition): string {
-    if (definition.configurable === false) return getDefaultLabelSetting(definition);
+    // No labeler's own definition can take the choice away.
+    const isFixed = definition.configurable === false && definition === getGlobalLabelDefinition(label.val);
+    if (isFixed) return getDefaultLabelSetting(definition);
     const isBuiltIn = isGlobalLabel(label.val);
     const choice = isBuiltIn
       ? labelSettings.findBuiltInLabelChoice(this.obj, label.val)
