@@ -377,8 +377,21 @@ test("whoever refuses a relay's login is asked again for what he presses, for hi
   await client.publishEvent([relay.url], note);
   expect(getCount()).toBe(4);
   client.signer = bob.signer;
+  client.pubkey = bob.pubkey;
   expect(await read()).toEqual([note]);
   expect(bob.signer.signEvent).toHaveBeenCalledOnce();
+});
+
+test("no relay learns that somebody's extension works for another of their accounts by now", async () => {
+  const relay = getTestRelay("client-other-login");
+  await relay.behave({ demandsAuth: true });
+  const { client } = createTestClient([relay]);
+  const [ada, hidden] = [createPerson(), createPerson()];
+  client.signer = hidden.signer;
+  client.pubkey = ada.pubkey;
+  await client.query([relay.url], { kinds: [1059], "#p": [ada.pubkey] });
+  expect(hidden.signer.signEvent).toHaveBeenCalled();
+  expect((await relay.seen()).map(({ message: [type] }) => type)).not.toContain("AUTH");
 });
 
 test("where 'restricted' means it, visitors go on, and an answer is signed once", async () => {

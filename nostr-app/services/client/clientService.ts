@@ -14,9 +14,10 @@ import { createProfiles } from "./people/profiles.ts";
 import { createUserIndex } from "./people/userIndex.ts";
 import { createPublishing } from "./publishing.ts";
 import { createRelayChoice } from "./relayChoice.ts";
+import { signLoginWith } from "./relayLogins.ts";
 import { createRelaySettings } from "./relaySettings.ts";
 import { createSeenEvents } from "./seenEvents.ts";
-import { type EventSigner, signEventWith } from "./signer.ts";
+import type { EventSigner } from "./signer.ts";
 import { createSubscriptions } from "./subscriptions.ts";
 import { createTimelines } from "./timelines/timelines.ts";
 
@@ -65,7 +66,10 @@ export function createClientService(deps: ClientServiceDeps) {
   const getSigner = () => session.signer;
   const getSign = () => {
     const signer = getSigner();
-    return signer && ((draft: Parameters<EventSigner["signEvent"]>[0]) => signEventWith(signer, draft));
+    return (
+      signer &&
+      ((draft: Parameters<EventSigner["signEvent"]>[0]) => signLoginWith(signer, draft, session.pubkey))
+    );
   };
   const desktop = getDesktopBridge();
   const pool =

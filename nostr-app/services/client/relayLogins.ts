@@ -1,5 +1,6 @@
-import type { NostrEvent } from "nostr-tools/core";
+import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { RelayHandle, SignAuthEvent } from "../relays/relayTypes.ts";
 import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
@@ -50,6 +51,17 @@ export const mayServeAfterLogin = (
   reason.startsWith("auth-required") ||
   (isWorthTrying && wantsLogin === true && reason.startsWith("restricted"));
 
+/** An extension or remote signer may work for somebody else by now: the relay would learn that the two are one. */
+export async function signLoginWith(
+  signer: EventSigner,
+  draft: EventTemplate,
+  pubkey: string | undefined,
+): Promise<NostrEvent> {
+  const event = await signEventWith(signer, draft);
+  if (!pubkey || event.pubkey === pubkey) return event;
+  throw new Error(lookupMessage("Your signer works for another account now. Nothing was published."));
+}
+
 /** Which relays may learn who asks. */
 export function createRelayLogins(deps: RelayLoginsDeps) {
   const { getSigner, getPubkey, getBrowsingRelays, isChosenRelay, wantRelays } = deps;
@@ -61,7 +73,7 @@ export function createRelayLogins(deps: RelayLoginsDeps) {
     const signer = getSigner();
     if (!signer) return undefined;
     const logins = loginsOfSigners.get(signer) ?? {
-      sign: (draft) => signEventWith(signer, draft),
+      sign: (draft) => signLoginWith(signer, draft, getPubkey()),
       vainUrls: new Set(),
       refusedQuestions: new Map(),
     };
