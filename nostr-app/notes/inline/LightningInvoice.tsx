@@ -69,7 +69,7 @@ export function LightningInvoice({ invoice, className, isSenderUnproven = false 
       {/* Without one the payer chooses it. */}
       {amount > 0 && (
         <div className="lightning-invoice-amount">
-          <SatsAmount sats={amount} />
+          <SatsAmount sats={amount} isPrice />
         </div>
       )}
       {isSenderUnproven && (

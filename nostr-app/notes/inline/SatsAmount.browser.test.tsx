@@ -20,3 +20,12 @@ test.each([
     await unmount();
   }
 });
+
+test.each([
+  [21, "21 sats"],
+  [50_000, "50k sats"],
+  [1_049_999, "1,049,999 sats"],
+])("whoever is to pay %i sats reads '%s'", async (sats, text) => {
+  const { container } = await render(<SatsAmount sats={sats} isPrice />);
+  expect(container.textContent).toBe(text);
+});
