@@ -8,11 +8,16 @@ test("what is written can be read, but for what was deleted", () => {
   const deleted = [createMessage(id("1"), { at: 5 }), createMessage(id("4"), { at: 7 })];
   const message = createMessage(id("2"), { at: 9 });
   const unsent = { ...createMessage(id("3"), { at: 9, from: ADA }), sendState: "sending" as const };
+  const forged = { ...createMessage(id("5"), { at: 9 }), verified: false };
   const conversation = { pubkey: BO, deletedAt: 5, deletedIds: [id("4")] };
-  const { text, count } = writeChatHistory(ADA, [...deleted, message, unsent], [conversation]);
-  expect(count).toBe(2);
+  const { text, count } = writeChatHistory(ADA, [...deleted, message, unsent, forged], [conversation]);
+  expect(count).toBe(3);
   expect(readChatHistory(`${text}\r\n\n`)).toEqual({
-    messages: [message.decryptedRumor, { ...unsent.decryptedRumor, sendState: "failed" }],
+    messages: [
+      message.decryptedRumor,
+      { ...unsent.decryptedRumor, sendState: "failed" },
+      { ...forged.decryptedRumor, verified: false },
+    ],
     skippedCount: 0,
   });
 });

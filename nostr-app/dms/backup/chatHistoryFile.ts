@@ -21,8 +21,12 @@ export function writeChatHistory(
   const kept = messages.filter(
     (message) => !isHidden(message, byPeer.get(getPeerPubkey(message, accountPubkey) ?? "")),
   );
-  const lines = kept.map(({ decryptedRumor, sendState }): ExportedMessage => {
-    return { ...decryptedRumor, ...(sendState && { sendState: "failed" }) };
+  const lines = kept.map(({ decryptedRumor, sendState, verified }): ExportedMessage => {
+    return {
+      ...decryptedRumor,
+      ...(sendState && { sendState: "failed" }),
+      ...(verified === false && { verified }),
+    };
   });
   return { text: lines.map((line) => JSON.stringify(line)).join("\n"), count: kept.length };
 }
@@ -30,8 +34,12 @@ export function writeChatHistory(
 function readLine(line: string): ExportedMessage | undefined {
   const value = parseJson(line);
   if (!(isRumorWithId(value) && value.created_at > 0 && KINDS.includes(value.kind))) return undefined;
-  const { sendState, ...rumor }: Rumor & { sendState?: unknown } = value;
-  return { ...rumor, ...(sendState === "failed" && { sendState }) };
+  const { sendState, verified, ...rumor }: Rumor & { sendState?: unknown; verified?: unknown } = value;
+  return {
+    ...rumor,
+    ...(sendState === "failed" && { sendState }),
+    ...(verified === false && { verified }),
+  };
 }
 
 /** Lines that are no messages are counted, and cost nothing else. */

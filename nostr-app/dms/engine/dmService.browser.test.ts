@@ -706,13 +706,18 @@ test("a file brings back what was deleted, says what nobody got, and leaves othe
     buildRumor("kept", peer.pubkey, ada.pubkey, now - 5),
     buildRumor("unsent", ada.pubkey, peer.pubkey, now - 4),
   ];
-  const file = [read, { ...unsent, sendState: "failed" as const }];
+  const file = [
+    { ...read, verified: false as const },
+    { ...unsent, sendState: "failed" as const },
+  ];
   for (const _ of ["first", "after the deletion"]) {
     expect(await ada.dms.importMessages(ada.pubkey, file)).toBe(2);
     expect(await ada.readTexts(peer)).toEqual(["kept", "unsent"]);
     expect(await ada.dms.getConversations(ada.pubkey)).toHaveLength(1);
     expect(ada.dms.getSendingStatus(unsent.id)).toBe("failed");
     expect((await ada.database.getDmMessageById(unsent.id))?.decryptedRumor).toEqual(unsent);
+    const unproven = await ada.database.getDmMessageById(read.id);
+    expect(unproven).toMatchObject({ decryptedRumor: read, verified: false });
     await ada.dms.deleteConversation(ada.pubkey, peer.pubkey);
     expect(await ada.readTexts(peer)).toEqual([]);
   }

@@ -47,6 +47,8 @@ export function createMessageFromUnwrapped(
 export interface ExportedMessage extends Rumor {
   /** Its writer still has to send it. */
   sendState?: "failed";
+  /** Its sender is only claimed. */
+  verified?: false;
 }
 
 export type Receiving = ReturnType<typeof createReceiving>;
@@ -135,13 +137,14 @@ export function createReceiving(
 
     /** Messages of an exported file. Gives how many of them are this account's. */
     async importMessages(account: string, exported: ExportedMessage[]): Promise<number> {
-      const messages = exported.flatMap(({ sendState, ...rumor }) => {
+      const messages = exported.flatMap(({ sendState, verified, ...rumor }) => {
         const recipient = getTagValues(rumor, "p")[0];
         const isOwn = rumor.pubkey === account;
         if (!recipient || !(isOwn || recipient === account)) return [];
         return {
           ...createMessageRecord(rumor, rumor.pubkey, recipient),
           ...(isOwn && sendState && { sendState }),
+          ...(verified === false && { verified }),
         };
       });
       await conversations.storeImported(account, messages);
