@@ -14,10 +14,9 @@ import { createProfiles } from "./people/profiles.ts";
 import { createUserIndex } from "./people/userIndex.ts";
 import { createPublishing } from "./publishing.ts";
 import { createRelayChoice } from "./relayChoice.ts";
-import { signLoginWith } from "./relayLogins.ts";
 import { createRelaySettings } from "./relaySettings.ts";
 import { createSeenEvents } from "./seenEvents.ts";
-import type { EventSigner } from "./signer.ts";
+import { type EventSigner, signOnlyFor } from "./signer.ts";
 import { createSubscriptions } from "./subscriptions.ts";
 import { createTimelines } from "./timelines/timelines.ts";
 
@@ -66,10 +65,7 @@ export function createClientService(deps: ClientServiceDeps) {
   const getSigner = () => session.signer;
   const getSign = () => {
     const signer = getSigner();
-    return (
-      signer &&
-      ((draft: Parameters<EventSigner["signEvent"]>[0]) => signLoginWith(signer, draft, session.pubkey))
-    );
+    return signer && signOnlyFor(session.pubkey, signer).signEvent;
   };
   const desktop = getDesktopBridge();
   const pool =
@@ -116,6 +112,7 @@ export function createClientService(deps: ClientServiceDeps) {
     ...createPublishing({
       pool,
       getSigner,
+      getPubkey: () => session.pubkey,
       ...relaySettings,
       ...subscriptions,
       ...seenEvents,

@@ -13,7 +13,7 @@ import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import { mayServeAfterLogin } from "./relayLogins.ts";
 import type { RelaySettings } from "./relaySettings.ts";
 import type { SeenEvents } from "./seenEvents.ts";
-import { type EventSigner, signEventWith } from "./signer.ts";
+import { type EventSigner, signEventWith, signOnlyFor } from "./signer.ts";
 import type { Subscriptions } from "./subscriptions.ts";
 
 export const PUBLISH_QUORUM_CAP = 4;
@@ -38,6 +38,8 @@ export interface PublishingDeps
   pool: RelaySource;
   createSeparatePool: () => SeparatePool;
   getSigner: () => EventSigner | undefined;
+  /** Whoever is logged in. */
+  getPubkey: () => string | undefined;
 }
 
 /** Too few relays said that they took the event. */
@@ -230,7 +232,7 @@ export function createPublishing(deps: PublishingDeps) {
     async signHttpAuth(url: string, method: string, content?: string): Promise<string> {
       const signer = getSigner();
       if (!signer) throw new Error("Please login first to sign the event");
-      return signHttpAuthWith(signer, url, method, content);
+      return signHttpAuthWith(signOnlyFor(deps.getPubkey(), signer), url, method, content);
     },
   };
 }

@@ -1,13 +1,12 @@
-import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
-import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { RelayHandle, SignAuthEvent } from "../relays/relayTypes.ts";
 import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
 import type { RelaysHandlers } from "../relays/subscribeToRelays.ts";
 import { normalizeUrl } from "../util/url.ts";
 import type { RelaySettings } from "./relaySettings.ts";
-import { type EventSigner, signEventWith, UnreachableSignerError } from "./signer.ts";
+import { type EventSigner, signOnlyFor, UnreachableSignerError } from "./signer.ts";
 
 export interface RelayLoginsDeps
   extends Pick<RelaySettings, "getBrowsingRelays" | "isChosenRelay" | "wantRelays"> {
@@ -51,17 +50,6 @@ export const mayServeAfterLogin = (
   reason.startsWith("auth-required") ||
   (isWorthTrying && wantsLogin === true && reason.startsWith("restricted"));
 
-/** An extension or remote signer may work for somebody else by now: the relay would learn that the two are one. */
-export async function signLoginWith(
-  signer: EventSigner,
-  draft: EventTemplate,
-  pubkey: string | undefined,
-): Promise<NostrEvent> {
-  const event = await signEventWith(signer, draft);
-  if (!pubkey || event.pubkey === pubkey) return event;
-  throw new Error(lookupMessage("Your signer works for another account now. Nothing was published."));
-}
-
 /** Which relays may learn who asks. */
 export function createRelayLogins(deps: RelayLoginsDeps) {
   const { getSigner, getPubkey, getBrowsingRelays, isChosenRelay, wantRelays } = deps;
@@ -73,7 +61,7 @@ export function createRelayLogins(deps: RelayLoginsDeps) {
     const signer = getSigner();
     if (!signer) return undefined;
     const logins = loginsOfSigners.get(signer) ?? {
-      sign: (draft) => signLoginWith(signer, draft, getPubkey()),
+      sign: (draft) => signOnlyFor(getPubkey(), signer).signEvent(draft),
       vainUrls: new Set(),
       refusedQuestions: new Map(),
     };

@@ -26,3 +26,15 @@ export async function signEventWith(signer: EventSigner, draft: EventTemplate): 
   if (!event) throw new Error(lookupMessage("sign event failed"));
   return event;
 }
+
+/**
+ * For proofs of who asks. An extension or remote signer may work for somebody else by now: whoever gets such a proof would
+ * learn that the two are one.
+ */
+export const signOnlyFor = (pubkey: string | undefined, signer: EventSigner): EventSigner => ({
+  async signEvent(draft) {
+    const event = await signEventWith(signer, draft);
+    if (!pubkey || event.pubkey === pubkey) return event;
+    throw new Error(lookupMessage("Your signer works for another account now. Nothing was published."));
+  },
+});

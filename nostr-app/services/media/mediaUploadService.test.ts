@@ -359,3 +359,9 @@ test("who logs in while a file is being prepared doesn't sign for it", async () 
   await expect(service.upload(file)).rejects.toThrow("Upload aborted");
   expect(signHttpAuth).not.toHaveBeenCalled();
 });
+
+test("no media server learns that somebody's extension works for another of their accounts by now", async () => {
+  const { service } = createTestService({}, { signer: createPerson().signer });
+  await expect(service.upload(file)).rejects.toThrow("works for another account");
+  expect(requests).toEqual([]);
+});

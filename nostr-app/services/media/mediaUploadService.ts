@@ -1,7 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { ClientService } from "../client/clientService.ts";
 import { signHttpAuthWith } from "../client/httpAuth.ts";
-import { type EventSigner, signEventWith } from "../client/signer.ts";
+import { type EventSigner, signEventWith, signOnlyFor } from "../client/signer.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { DEFAULT_BLOSSOM_SERVERS } from "../constants/urls.ts";
 import { createBlossomServerListDraftEvent } from "../events/listDrafts.ts";
@@ -180,7 +180,8 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
         findServers: author ? findAuthorServers : findServers,
         async signHttpAuth(...request) {
           checkAuthor();
-          return author ? signHttpAuthWith(author.signer, ...request) : client.signHttpAuth(...request);
+          if (!author) return client.signHttpAuth(...request);
+          return signHttpAuthWith(signOnlyFor(author.pubkey, author.signer), ...request);
         },
         onProgress,
         signal,

@@ -1,6 +1,4 @@
-import type { NostrEvent } from "nostr-tools/core";
-import { type EventSigner, signEventWith } from "../../client/signer.ts";
-import type { DraftEvent } from "../../events/draftEvent.ts";
+import { type EventSigner, signOnlyFor } from "../../client/signer.ts";
 import type { MediaUploadServiceConfig } from "../../settings/serviceConfigs.ts";
 import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import { stripMediaMetadata } from "../metadata/stripMediaMetadata.ts";
@@ -49,7 +47,7 @@ async function send(file: File, upload: FileUpload): Promise<UploadedFile> {
     return uploadByBlossom(file, {
       findServers: async () => explicitServers ?? findServers(pubkey),
       fallbackServer: fallbackBlossomServer,
-      sign: (draft: DraftEvent): Promise<NostrEvent> => signEventWith(signer, draft),
+      sign: signOnlyFor(pubkey, signer).signEvent,
       onProgress,
       signal,
     });
