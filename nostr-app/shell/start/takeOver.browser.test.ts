@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Cover } from "../../services/lastScreen/showLastScreen.ts";
 import { announceFirstNotes, expectFirstNotes } from "../../services/util/firstNotes.ts";
+import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import { takeOver } from "./takeOver.ts";
 
 beforeEach(() => {
@@ -65,12 +66,13 @@ test("what was pressed too early is pressed as soon as it is there, however late
   await vi.advanceTimersByTimeAsync(5000);
   expect(cover.host.isConnected).toBe(true);
   const own = createNote();
-  const presses: Element[] = [];
-  own.addEventListener("click", ({ target }) => target instanceof Element && presses.push(target));
+  const presses: unknown[] = [];
+  // It may have been meant for another site's window: it pays nothing.
+  own.addEventListener("click", ({ target }) => presses.push(target, hasJustComeToFront()));
   document.body.append(own);
   await vi.advanceTimersByTimeAsync(50);
   await done;
-  expect(presses).toEqual([own.querySelectorAll("button")[1]]);
+  expect(presses).toEqual([own.querySelectorAll("button")[1], true]);
   expect(cover.host.isConnected).toBe(false);
   own.remove();
 });

@@ -1,6 +1,7 @@
 import { CONTROLS, type Cover } from "../../services/lastScreen/showLastScreen.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { isElementInViewport } from "../../services/util/viewport.ts";
+import { pressBelatedly } from "../../ui/controls/repeatedPress.ts";
 import "./takeOver.css";
 
 /** So long after the first notes the client may still draw what was in view, or pressed. */
@@ -112,5 +113,5 @@ export async function takeOver(): Promise<void> {
   const control = findControl(cover);
   cover.host.remove();
   globalThis.lastScreen = undefined;
-  if (control) press(control);
+  if (control) pressBelatedly(() => press(control));
 }

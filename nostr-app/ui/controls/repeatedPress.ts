@@ -67,5 +67,17 @@ globalThis.window?.addEventListener("focus", () => {
   if (!isPressing) cameToFrontAtMs = performance.now();
 });
 
+let isBelated = false;
+
+/** Does now what was pressed before this code was there: nobody knows whether it was meant for another site's window. */
+export function pressBelatedly(press: () => void): void {
+  isBelated = true;
+  try {
+    press();
+  } finally {
+    isBelated = false;
+  }
+}
+
 /** Another site's window may have closed right above what was pressed. */
-export const hasJustComeToFront = (): boolean => performance.now() - cameToFrontAtMs < NOTICE_MS;
+export const hasJustComeToFront = (): boolean => isBelated || performance.now() - cameToFrontAtMs < NOTICE_MS;
