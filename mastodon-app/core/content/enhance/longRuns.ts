@@ -64,13 +64,20 @@ export function settleDirections(root: DocumentFragment): void {
 const RTL = "\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}";
 /** From a letter that is read leftwards to one that isn't, or a sign that turns whatever follows */
 const TURN = new RegExp(
-  `[${RTL}][^\\p{L}\\p{N}]*(?![${RTL}])[\\p{L}\\p{N}]|[\\u202a-\\u202e\\u2066-\\u2069]`,
+  `[${RTL}][^\\p{L}\\p{N}${RTL}]*(?![${RTL}])[\\p{L}\\p{N}]|[\\u202a-\\u202e\\u2066-\\u2069]`,
   "gu",
 );
 const LONGEST_TURNING = 10_000;
 const MOST_TURNS = 20_000;
 /** Words of two languages that take turns are longer, with their spaces. */
 const SHORTEST_TURN = 5;
+
+/** How often a text changes its direction, as far as it matters */
+export function countTurns(text: string, most: number): number {
+  let count = 0;
+  for (const _turn of text.matchAll(TURN)) if (++count > most) break;
+  return count;
+}
 
 /**
  * Leaves the beginning of a text that changes its direction more often than a long article does that has a foreign name in
@@ -80,7 +87,5 @@ export function cutTurningText(root: DocumentFragment): void {
   const text = root.textContent ?? "";
   if (text.length <= LONGEST_TURNING) return;
   const most = Math.min(MOST_TURNS, text.length / SHORTEST_TURN);
-  let count = 0;
-  for (const _turn of text.matchAll(TURN)) if (++count > most) break;
-  if (count > most) root.replaceChildren(`${text.slice(0, LONGEST_TURNING)}…`);
+  if (countTurns(text, most) > most) root.replaceChildren(`${text.slice(0, LONGEST_TURNING)}…`);
 }
