@@ -29,6 +29,8 @@ export interface EarlyQuestion {
   answers: string[];
   /** Called with each further answer. */
   takers: Set<(answer: string) => void>;
+  /** The relay has sent all. */
+  isEnded: boolean;
 }
 
 /** A relay that was asked before the client's code was there. */
@@ -125,7 +127,7 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
 
   function ask(relay: EarlyRelay, id: string, filter: Filter): void {
     if (relay.socket.readyState !== WebSocket.OPEN) return;
-    relay.questions.push({ id, filter, answers: [], takers: new Set() });
+    relay.questions.push({ id, filter, answers: [], takers: new Set(), isEnded: false });
     relay.socket.send(JSON.stringify(["REQ", id, filter]));
   }
   function askForNotes(relay: EarlyRelay): void {
@@ -191,6 +193,9 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
       relay.onremark?.(text);
       return;
     }
+    // One that says so again and again would have all its answers read each time.
+    if (question.isEnded) return;
+    question.isEnded = type !== "EVENT";
     question.answers.push(text);
     for (const take of question.takers) take(text);
     if (type === "EVENT") {

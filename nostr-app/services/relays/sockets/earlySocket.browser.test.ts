@@ -85,6 +85,18 @@ test("the page gathers the first notes of the followed people, also from where o
   expect(await ask(pool, relay.url, { authors: [friend], kinds: [1] })).toContain(further.id);
 });
 
+test("a relay that says again and again that it has sent all is heard once", async () => {
+  const relay = getTestRelay("early-endless");
+  await relay.publish(write(3, key, [["p", friend]]), write(1, friendKey));
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isFeedWanted: true, isAllowed: () => true });
+  const feed = await globalThis.earlyFeed;
+  for (let count = 0; count < 3; count++) await relay.say("EOSE", "early:notes");
+  await relay.say("AUTH", "later than these");
+  const early = globalThis.earlyRelays?.get(relay.url);
+  await vi.waitFor(() => expect(early?.remarks).toHaveLength(1));
+  expect(feed?.notes).toHaveLength(1);
+});
+
 test("a relay that refuses the page's questions hears the client's once it has logged in", async () => {
   const relay = getTestRelay("early-login");
   const followList = write(3);
