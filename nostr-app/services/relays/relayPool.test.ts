@@ -61,6 +61,32 @@ describe("one relay", () => {
     expect(pool.getRelay(URL)).not.toBe(relay);
   });
 
+  test("holds up no other one with thousands of events, and is left when it sends more and more", async () => {
+    const { pool, sockets, last, signatureChecks } = setUp((socket) => socket.open());
+    const waiting: (() => void)[] = [];
+    signatureChecks.check = (event) => new Promise((resolve) => waiting.push(() => resolve(event)));
+    pool.getRelay(URL).subscribe([{ kinds: [1] }], {});
+    await settle();
+    const [flooding, [id]] = [last(), last().subscriptionIds];
+    const note = createNote();
+    const flood = (count: number) => {
+      for (let each = 0; each < count; each++) flooding.say("EVENT", id, note);
+    };
+    flood(1000);
+    const onevent = vi.fn();
+    pool.getRelay("wss://honest.example/").subscribe([{ kinds: [1] }], { onevent });
+    await settle();
+    last().say("EVENT", last().subscriptionIds[0], createNote("honest"));
+    for (const finish of waiting.splice(0, 300)) finish();
+    await settle();
+    expect(onevent).toHaveBeenCalledOnce();
+
+    expect(flooding.isClosed).toBe(false);
+    flood(20_000);
+    expect(flooding.isClosed).toBe(true);
+    expect(sockets[1]?.isClosed).toBe(false);
+  });
+
   test("is never asked more at a time than it takes, and in the end everything", async () => {
     const { pool, last, handlers } = setUp((socket) => socket.open());
     const relay = pool.getRelay(URL);

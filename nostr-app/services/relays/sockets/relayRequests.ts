@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
+import { limitRunning } from "../../util/limitRunning.ts";
 import { cutReason, readReason } from "../readReason.ts";
 import type { Closer } from "../relayTypes.ts";
 import { isEvent } from "../signatures/signatureVerifier.ts";
@@ -14,6 +15,11 @@ const NO_PLACE = /(too many|max).*(\breqs?\b|subscription)/i;
 const ASK_AGAIN_AFTER_MS = 4000;
 /** A subscription that the relay hasn't answered by then may give way to others. */
 const ANSWER_TIMEOUT_MS = 10_000;
+
+/** Of one relay at a time: whoever sends thousands of events must not hold up the others' few. */
+const MAX_CHECKS = 256;
+/** No questions bring as many at once. The memory would hold all that a relay sends faster than it can be checked. */
+const MAX_WAITING_EVENTS = 20_000;
 
 export interface SocketSubscriptionHandlers {
   receivedEvent?: (event: NostrEvent) => void;
@@ -62,6 +68,8 @@ export interface RelayRequestsDeps {
   getLimits: (subscriptionCount: number) => RelayLimits;
   /** Gives the event back when it is genuine. */
   checkEvent: (event: NostrEvent) => Promise<NostrEvent | undefined>;
+  /** Called when the relay sends more than can be checked. */
+  onflood: () => void;
 }
 
 /** The subscriptions on one connection: never more than the relay takes. The others wait in line. */
@@ -76,6 +84,11 @@ export class RelayRequests {
   #askedCount = 0;
   /** The place of the last one that the relay has said something to. */
   #heardPlace = 0;
+  #waitingEventCount = 0;
+  readonly #check = limitRunning(MAX_CHECKS, async (event: NostrEvent, isWanted: () => boolean) => {
+    this.#waitingEventCount -= 1;
+    return isWanted() ? this.#deps.checkEvent(event) : undefined;
+  });
 
   constructor(deps: RelayRequestsDeps) {
     this.#deps = deps;
@@ -238,7 +251,9 @@ export class RelayRequests {
         receivedEvent?.(value);
         return;
       }
-      const check = this.#deps.checkEvent(value);
+      this.#waitingEventCount += 1;
+      const check = this.#check(value, () => this.#requests.get(id) === request);
+      if (this.#waitingEventCount > MAX_WAITING_EVENTS) this.#deps.onflood();
       this.#inTurn(id, request, async () => {
         const event = await check;
         if (!event || this.#requests.get(id) !== request) return;

@@ -80,7 +80,12 @@ export class RelaySocket {
   constructor(url: string, options: RelaySocketOptions) {
     this.#url = url;
     this.#options = options;
-    this.#requests = new RelayRequests({ url, ...options, send: (message) => this.#send(message) });
+    this.#requests = new RelayRequests({
+      url,
+      ...options,
+      send: (message) => this.#send(message),
+      onflood: () => this.#end("relay connection flooded"),
+    });
   }
 
   get connected(): boolean {

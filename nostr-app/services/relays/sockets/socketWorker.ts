@@ -1,22 +1,25 @@
+import { WaitingNotices } from "./waitingNotices.ts";
 import type { SocketNotice, SocketOrder } from "./workerSockets.ts";
-
-/** The page handles so many in a few milliseconds, and can draw before the next ones. */
-const NOTICES_PER_TURN = 64;
 
 // Holds the connections to relays, so that a burst from many of them reaches the page bit by bit.
 const sockets = new Map<number, WebSocket>();
-let waiting: SocketNotice[] = [];
+const waiting = new WaitingNotices();
 let isPageReady = true;
 
 function tellPage(): void {
-  if (!isPageReady || waiting.length === 0) return;
+  if (!isPageReady) return;
+  const turn = waiting.takeTurn();
+  if (turn.length === 0) return;
   isPageReady = false;
-  self.postMessage(waiting.slice(0, NOTICES_PER_TURN));
-  waiting = waiting.slice(NOTICES_PER_TURN);
+  self.postMessage(turn);
 }
 
 function notice(...news: SocketNotice): void {
-  waiting.push(news);
+  const [id] = news;
+  if (!waiting.add(news)) {
+    close(id);
+    waiting.add([id, "close"]);
+  }
   tellPage();
 }
 
@@ -39,7 +42,7 @@ function close(id: number): void {
   sockets.delete(id);
   socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null;
   socket.close();
-  waiting = waiting.filter(([other]) => other !== id);
+  waiting.forget(id);
 }
 
 self.addEventListener("message", ({ data }: MessageEvent<SocketOrder>) => {
