@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { useMemo } from "react";
+import { memo, useMemo } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
@@ -43,7 +43,8 @@ function takeSlices(parts: ContentNode[][][], count: number): ContentNode[][][] 
   let rest = count;
   for (const part of parts) {
     if (rest <= 0) break;
-    taken.push(part.slice(0, rest));
+    // The same list as before when it is whole: it isn't drawn again.
+    taken.push(rest < part.length ? part.slice(0, rest) : part);
     rest -= part.length;
   }
   return taken;
@@ -84,6 +85,30 @@ function readText(text: string, event: NostrEvent | undefined) {
   };
 }
 
+interface ContentPartProps {
+  slices: ContentNode[][];
+  details: ContentDetails;
+}
+
+/**
+ * The first slice comes with its part. Each further one joins it as a whole: at every insertion the browser looks anew for
+ * the direction of all that is there.
+ */
+const ContentPart = memo(function ContentPart({ slices, details }: ContentPartProps) {
+  const [first = [], ...further] = slices;
+  return (
+    <>
+      <ContentSlice nodes={first} details={details} />
+      {further.map((nodes, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the slices of one text never change places
+        <span key={index} className="content-slice">
+          <ContentSlice nodes={nodes} details={details} />
+        </span>
+      ))}
+    </>
+  );
+});
+
 interface PlainContentProps {
   text: string;
   event: NostrEvent | undefined;
@@ -107,20 +132,15 @@ export function PlainContent({ text, event, mustLoadMedia }: PlainContentProps) 
     (): ContentDetails => ({ ...details, mustLoad, isMediaHidden }),
     [details, mustLoad, isMediaHidden],
   );
-  const drawSlices = (slices: ContentNode[][]) =>
-    slices.map((nodes, index) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the slices of one text never change places
-      <ContentSlice key={index} nodes={nodes} details={shown} />
-    ));
   const [firstPart = [], ...furtherParts] = takeSlices(parts, shownCount);
   return (
     <>
       <div className={joinClasses("content-plain", details.isEmojiOnly && "content-emoji-only")}>
-        {drawSlices(firstPart)}
+        <ContentPart slices={firstPart} details={shown} />
         {furtherParts.map((part, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: nor do its parts
           <div key={index} className="content-part">
-            {drawSlices(part)}
+            <ContentPart slices={part} details={shown} />
           </div>
         ))}
         {endsInDots && "..."}

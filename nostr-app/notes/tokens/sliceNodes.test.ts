@@ -36,7 +36,7 @@ test.each([
   ["between lines", Array.from({ length: 100 }, () => LINE).flat(), /\n$/],
   [
     "not where there are none",
-    [{ type: "text", data: "港の灯り".repeat(20_000) } satisfies ContentNode],
+    [{ type: "text", data: "港の灯り".repeat(10_000) } satisfies ContentNode],
     /^$/,
   ],
 ])("a long text is parted %s, and nothing of it is lost", (_, nodes, ending) => {
@@ -44,11 +44,14 @@ test.each([
   const parts = sliceInParts(nodes).map((slices) => read(slices.flat()));
   expect(parts.join("")).toBe(read(nodes));
   for (const part of parts.slice(0, -1)) expect(part).toMatch(ending);
-  expect(Math.max(...parts.map(({ length }) => length))).toBeLessThan(100_000);
+  expect(Math.max(...parts.map(({ length }) => length))).toBeLessThan(50_000);
 });
 
-test("a text without any line is parted all the same", () => {
-  expect(sliceInParts([{ type: "text", data: "a ".repeat(200_000) }]).length).toBeGreaterThan(2);
+test.each([
+  ["a text without any line", "a ".repeat(200_000)],
+  ["a line of nothing but direction marks", "\u200e\u200f".repeat(20_000)],
+])("%s is parted all the same", (_, data) => {
+  expect(sliceInParts([{ type: "text", data }]).length).toBeGreaterThan(7);
 });
 
 test("a short text draws no more players, pictures and emoji at once than a page can bear", () => {

@@ -9,6 +9,9 @@ const PLAYERS_PER_SLICE = 10;
 /** A custom emoji of three characters, or a hashtag of two, is an element with its own picture or link. */
 const ELEMENTS_PER_SLICE = 200;
 
+/** Each begins a run of its own, whose place the browser looks for among all others of its line. */
+const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+
 const getTextLength = ({ data }: ContentNode) =>
   typeof data === "string" ? data.length : data.join().length;
 
@@ -16,8 +19,8 @@ function getDrawingCost(node: ContentNode): number {
   if (node.type === "images") return (node.data.length / PICTURES_PER_SLICE) * SLICE_LENGTH;
   const isPlayer = node.type === "media" || node.type === "youtube" || node.type === "x-post";
   if (isPlayer) return SLICE_LENGTH / PLAYERS_PER_SLICE;
-  const length = getTextLength(node);
-  return node.type === "text" ? length : Math.max(length, SLICE_LENGTH / ELEMENTS_PER_SLICE);
+  const elementCount = node.type === "text" ? (node.data.match(DIRECTION_MARK)?.length ?? 0) : 1;
+  return Math.max(getTextLength(node), (elementCount * SLICE_LENGTH) / ELEMENTS_PER_SLICE);
 }
 
 /** Characters. Longer than any letter with its marks, and than any emoji that is put together from several. */
@@ -89,7 +92,7 @@ export function sliceNodes(
  * lines longer than the second number.
  */
 const PART_COST = 5 * SLICE_LENGTH;
-const MAX_PART_COST = 4 * PART_COST;
+const MAX_PART_COST = 2 * PART_COST;
 
 /** Cuts a text into parts that are paragraphs of their own, each in slices for drawing. */
 export function sliceInParts(nodes: ContentNode[]): ContentNode[][][] {
