@@ -109,8 +109,9 @@ test("keys that send do nothing while they may be meant for another window, nor 
   // Browsers tell of the focus late.
   expect(pressKey(4990, { ctrlKey: true })).toBe(2);
   expect(pressKey(5100, { ctrlKey: true })).toBe(2);
+  expect(pressKey(5200, {})).toBe(2);
   // A new line is only text.
-  expect(pressKey(5200, {})).toBe(3);
+  expect(pressKey(5300, { shiftKey: true })).toBe(3);
 });
 
 test("a double click that began in another window presses nothing here", async () => {

@@ -61,7 +61,8 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function dropKey(event: KeyboardEvent): void {
     hasKey ||= !event.repeat;
-    const sends = event.key === "Enter" && (event.ctrlKey || event.metaKey);
+    // Alone it sends what stands in a chat's field.
+    const sends = event.key === "Enter" && !event.shiftKey;
     if ((sends && isEarlyKey(event)) || (!hasKey && /^(Enter| )$/.test(event.key))) drop(event);
   }
 
