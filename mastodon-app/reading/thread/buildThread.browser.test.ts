@@ -50,6 +50,21 @@ test("the author's own replies come first; what hangs on nothing isn't shown", (
   expect(whole.hasLostReplies).toBe(false);
 });
 
+test("two people who answer each other thousands of times don't end the thread; what lies deep has a link", () => {
+  const chain = Array.from({ length: 20_000 }, (_, i) =>
+    post(i + 2, i % 2 ? "b" : "c", i + 1, i % 2 ? "c" : "b"),
+  );
+  const built = buildThread(post(1, "a"), {
+    ancestors: [],
+    descendants: [...chain, post(30_000, "d", 1, "a")],
+  });
+  expect(show(built)).toEqual(["hero 1", "descendant 2 (3)", "descendant 30000"]);
+  expect(built.hasLostReplies).toBe(false);
+  let [reply] = built.entries[1]?.replies ?? [];
+  while (reply?.replies?.[0]) [reply] = reply.replies;
+  expect([reply?.level, reply?.repliesCount]).toEqual([100, 1]);
+});
+
 test("a post that an edit has given another id keeps its answers", () => {
   const hero = { ...post(1, "a"), editedAt: new Date(9000).toISOString() };
   const descendants = joinAnswers(hero, [post(2, "b", 77, "a"), post(3, "c", 2, "b"), post(4, "d", 99, "x")]);

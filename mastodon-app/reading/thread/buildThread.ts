@@ -51,6 +51,9 @@ export function postWeight({ spoilerText, content, mediaAttachments, poll, card 
   return (text + media + choices + (card && !media && !choices ? 70 : 0)) / UNIT;
 }
 
+/** So many answers to answers are drawn within each other. The page has no room for thousands; what lies deeper has a link. */
+const DEEPEST = 100;
+
 const byTime = (a: StoredStatus, b: StoredStatus) => Date.parse(a.createdAt) - Date.parse(b.createdAt);
 
 /** Only replies that answered this version of an edited post. */
@@ -109,14 +112,16 @@ export function buildThread(hero: StoredStatus, context: ThreadContext): BuiltTh
     nested.get(id)?.map((post) => ({
       id: post.id,
       account: post.account,
-      repliesCount: post.repliesCount,
+      // Some servers count none.
+      repliesCount: Math.max(post.repliesCount || 0, nested.get(post.id)?.length ?? 0),
       weight: postWeight(post),
       level,
-      replies: nest(post.id, level + 1),
+      replies: level < DEEPEST ? nest(post.id, level + 1) : undefined,
     }));
 
-  const countShown = (posts: readonly StoredStatus[]): number =>
-    posts.reduce((count, { id }) => count + 1 + countShown(nested.get(id) ?? []), 0);
+  const placed = new Set(topById.keys());
+  // It grows while it is read.
+  for (const id of placed) for (const reply of nested.get(id) ?? []) placed.add(reply.id);
 
   const own = top.filter(({ account }) => account.id === author);
   const others = top.filter(({ account }) => account.id !== author);
@@ -144,7 +149,7 @@ export function buildThread(hero: StoredStatus, context: ThreadContext): BuiltTh
     ],
     ownCount: isOwnThread ? ancestors.length + own.length : 0,
     descendantsCount: descendants.length,
-    hasLostReplies: countShown(top) < descendants.length,
+    hasLostReplies: placed.size < known.size,
   };
 }
 
