@@ -15,6 +15,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import { emojiService } from "../../services/singletons.ts";
+import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../ui/controls/Tabs.tsx";
 import { insertUploads, type UploadOptions } from "../uploads/insertUploads.ts";
 import { appendText } from "./appendText.ts";
@@ -140,7 +141,8 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
       handleClick: keepQuoteWhole,
       handleKeyDown(_, event) {
         if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return false;
-        getLatest().onSubmit();
+        // The key may have been meant for another site's window.
+        if (!hasJustComeToFront()) getLatest().onSubmit();
         return true;
       },
       clipboardTextSerializer: (slice) =>

@@ -146,6 +146,24 @@ test("a finger moves the strip of files, and a file once it was held", async () 
   await expect.poll(() => onReorder).toHaveBeenCalledOnce();
 });
 
+test("Enter that may be meant for another site's window, or is still held from there, sends no half message", async () => {
+  const { field } = await openComposer();
+  await field.click();
+  await userEvent.keyboard("I think that you");
+  const now = performance.now();
+  const clock = vi.spyOn(performance, "now").mockReturnValue(now);
+  window.dispatchEvent(new FocusEvent("focus"));
+  await userEvent.keyboard("{Enter}");
+  clock.mockReturnValue(now + 1000);
+  window.dispatchEvent(new FocusEvent("focus"));
+  clock.mockReturnValue(now + 2000);
+  field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", repeat: true, bubbles: true }));
+  expect(sendMessage).not.toHaveBeenCalled();
+  await userEvent.keyboard(" are right{Enter}");
+  clock.mockRestore();
+  await expect.poll(() => sendMessage.mock.calls[0]?.[2]).toBe("I think that you are right");
+});
+
 test("what could not be stored comes back, before what was typed since", async () => {
   let fail: (error: Error) => void = nothing;
   sendMessage.mockImplementation(() => new Promise((_, reject) => (fail = reject)));

@@ -27,6 +27,7 @@ import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { emojiService } from "../../services/singletons.ts";
 import { isComposing } from "../../services/util/isComposing.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import type { ReplyTo } from "../engine/sending.ts";
 import { dmService } from "../services.ts";
@@ -254,7 +255,8 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
       onCancelReply();
     } else if (event.key === "Enter" && !event.shiftKey && !hasModifier) {
       event.preventDefault();
-      void send();
+      // Half a message must not go out by a key that was meant for another site's window.
+      if (!hasJustComeToFront()) void send();
     }
   }
 

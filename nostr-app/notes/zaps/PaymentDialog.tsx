@@ -1,7 +1,7 @@
 import type { MouseEvent, ReactNode } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
-import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
+import { hasJustComeToFront, isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
 import { leadIntoPanel } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
@@ -17,9 +17,13 @@ interface PaymentDialogProps {
   children: ReactNode;
 }
 
-/** The dialog may open under the pointer: a double click on what opens it must not pay. */
-function dropRepeatedClick(click: MouseEvent): void {
-  if (click.detail === 0 || !isRepeatedPress()) return;
+/**
+ * The dialog may open under the pointer: a double click on what opens it must not pay. Nor must a press or a key that was
+ * meant for another site's window.
+ */
+function dropUnmeantClick(click: MouseEvent): void {
+  const isUnmeant = hasJustComeToFront() || (click.detail > 0 && isRepeatedPress());
+  if (!isUnmeant) return;
   click.preventDefault();
   click.stopPropagation();
 }
@@ -36,14 +40,14 @@ export function PaymentDialog({ open, setOpen, title, pubkey, children }: Paymen
   );
   return isDrawer ? (
     <Drawer open={open} onOpenChange={setOpen}>
-      <DrawerContent title={title} className="zap-drawer" onClickCapture={dropRepeatedClick}>
+      <DrawerContent title={title} className="zap-drawer" onClickCapture={dropUnmeantClick}>
         <DrawerTitle saysMore>{heading}</DrawerTitle>
         {children}
       </DrawerContent>
     </Drawer>
   ) : (
     <Dialog open={open} onOpenChange={setOpen}>
-      <DialogContent onOpenAutoFocus={leadIntoPanel} onClickCapture={dropRepeatedClick}>
+      <DialogContent onOpenAutoFocus={leadIntoPanel} onClickCapture={dropUnmeantClick}>
         <DialogTitle>{heading}</DialogTitle>
         {children}
       </DialogContent>

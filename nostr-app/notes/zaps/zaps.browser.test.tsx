@@ -124,6 +124,18 @@ test("a double click opens the dialog, and neither closes it nor pays", async ()
   expect(zap).not.toHaveBeenCalled();
 });
 
+test("the dialog pays nothing by a press or a key that may have been meant for another site's window", async () => {
+  const { zap, button } = await drawButton();
+  await button.click();
+  const send = page.getByRole("button", { name: "Zap 21 sats" });
+  await expect.element(send).toBeVisible();
+  vi.spyOn(performance, "now").mockReturnValue(performance.now());
+  window.dispatchEvent(new FocusEvent("focus"));
+  await send.click();
+  await userEvent.keyboard("{Enter}");
+  expect(zap).not.toHaveBeenCalled();
+});
+
 test("with quick zaps the keyboard opens the dialog first", async () => {
   const { zap } = await drawButton({ isQuick: true });
   await userEvent.tab();

@@ -53,6 +53,8 @@ export const isRepeatedPress = (): boolean => isRepeated;
 const NOTICE_MS = 500;
 let cameToFrontAtMs = Number.NEGATIVE_INFINITY;
 let isPressing = false;
+/** Whether a key has been pressed since, and not only held. */
+let hasKey = true;
 
 function notePress(): void {
   isPressing = true;
@@ -64,8 +66,18 @@ function notePress(): void {
 globalThis.window?.addEventListener("mousedown", notePress, { capture: true });
 globalThis.window?.addEventListener("focus", () => {
   // A press here takes the focus from a film's own frame, too: then the window was in front already.
-  if (!isPressing) cameToFrontAtMs = performance.now();
+  if (isPressing) return;
+  cameToFrontAtMs = performance.now();
+  hasKey = false;
 });
+/** A key that is still held from another site's window presses and sends nothing here. */
+function dropHeldKey(event: KeyboardEvent): void {
+  hasKey ||= !event.repeat;
+  if (hasKey || !/^(Enter| )$/.test(event.key)) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+globalThis.window?.addEventListener("keydown", dropHeldKey, { capture: true });
 
 let isBelated = false;
 
