@@ -9,6 +9,7 @@ import { AssetHashPlugin, getBaseName } from "./worker/AssetHashPlugin.ts";
 import { handleNotificationClick, handlePush } from "./worker/notifications.ts";
 import { StalledAssetPlugin } from "./worker/StalledAssetPlugin.ts";
 import { handleMessage, receiveShare } from "./worker/shareTarget.ts";
+import { asksOwnServer, limitStrangers } from "./worker/strangersAnswers.ts";
 
 const worker = self as unknown as ServiceWorkerGlobalScope & { __WB_DISABLE_DEV_LOGS?: boolean };
 
@@ -50,7 +51,7 @@ registerRoute(
 );
 
 registerRoute(
-  /^https?:\/\/[^/]+\/api\/v\d+\/(custom_emojis|lists\/\d+|announcements)$/,
+  asksOwnServer(/^https?:\/\/[^/]+\/api\/v\d+\/(custom_emojis|lists\/\d+|announcements)$/),
   new StaleWhileRevalidate({ cacheName: "api-extended", plugins: keep({ maxAgeSeconds: DAY_SECONDS / 2 }) }),
 );
 
@@ -58,12 +59,12 @@ registerRoute(
   ({ request }) => Boolean(request.headers.get("accept")?.includes("application/activity+json")),
   new StaleWhileRevalidate({
     cacheName: "activity-json",
-    plugins: keep({ maxEntries: 30, maxAgeSeconds: 3600 }),
+    plugins: [...keep({ maxEntries: 30, maxAgeSeconds: 3600 }), limitStrangers],
   }),
 );
 
 registerRoute(
-  /^https?:\/\/[^/]+\/api\/v\d+\/statuses\/\d+\/context/,
+  asksOwnServer(/^https?:\/\/[^/]+\/api\/v\d+\/statuses\/\d+\/context/),
   new NetworkFirst({
     cacheName: "api",
     networkTimeoutSeconds: 5,

@@ -8,6 +8,8 @@ const TRANSIENT = new Set([408, 425, 429]);
 /** What the server has said no to won't come by asking again, and whoever has waited for nothing has waited enough. */
 function isFinal(error: unknown): boolean {
   if (error instanceof MastoTimeoutError) return true;
+  // Without an end the next answer would be as long.
+  if (error instanceof RangeError) return true;
   if (typeof error !== "object" || error === null || !("statusCode" in error)) return false;
   const status = Number(error.statusCode);
   return status >= 400 && status < 500 && !TRANSIENT.has(status);
