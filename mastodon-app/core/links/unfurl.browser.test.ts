@@ -151,6 +151,28 @@ it("believes no server what it tells of another one's people, but asks those for
   ]);
 });
 
+it("believes no server whom its people quote or boost, either", async () => {
+  const [cat, mal] = [
+    { id: "1", acct: "cat@c.example" },
+    { id: "2", acct: "mal" },
+  ];
+  const madeUp = { id: "400", url: "https://evil.example/@mal/400", content: "I resign", account: cat };
+  const quote = (post: object) => ({ state: "accepted", quoted_status: post });
+  const reply = { id: "401", content: "Me, too", account: mal };
+  serveSearches({
+    "/api/v1/statuses/411": { id: "411", content: "Look", account: mal, quote: quote(madeUp) },
+    "/api/v1/statuses/412": { id: "412", content: "", account: mal, reblog: madeUp },
+    "/api/v1/statuses/413": { id: "413", content: "Look", account: mal, quote: quote(reply) },
+  });
+  const lookups = ["411", "412", "413"].map((id) =>
+    unfurlMastodonLinkQueued(HOME, `https://evil.example/@mal/${id}`),
+  );
+  expect(await passTime(9000, lookups)).toMatchObject([{ id: "411" }, undefined, { id: "413" }]);
+  expect(states.statusQuotes["evil.example/411"]).toBeUndefined();
+  expect(states.statuses["evil.example/400"]).toBeUndefined();
+  expect(states.statusQuotes["evil.example/413"]).toMatchObject([{ id: "401" }]);
+});
+
 it("says of a post by somebody whom the user has blocked or muted what servers say of its quotes", async () => {
   const [blocked, muted] = ["https://b.example/@bob/201", "https://c.example/@cat/202"];
   serveSearches({

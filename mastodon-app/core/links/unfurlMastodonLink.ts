@@ -3,7 +3,7 @@ import { clientApi } from "../api/clients.ts";
 import { nullIfMissing } from "../api/isMissing.ts";
 import { LoginRequiredError } from "../api/pageLogin.ts";
 import { states, type UnfurledLink } from "../state/states.ts";
-import { saveStatus } from "../state/statuses.ts";
+import { getQuotedStatus, saveStatus } from "../state/statuses.ts";
 import { getDomain, parseURL } from "../util/domain.ts";
 import { wait } from "../util/wait.ts";
 import { extractStatusID, isForeignLink, toPostAddress } from "./linkShapes.ts";
@@ -70,7 +70,7 @@ async function findPost(own: string, url: URL, address: string, isSource = false
   if (!id) return search;
   const fetched = fetchPost(url.host, id).then((found) => {
     const source = findSource(found, own);
-    if (!source) return found;
+    if (!source) return found.instance === own ? found : leaveOutHearsay(found);
     if (isSource) throw new Error("No results");
     return findPost(own, source, source.href, true);
   });
@@ -83,20 +83,35 @@ async function findPost(own: string, url: URL, address: string, isSource = false
 async function fetchPost(instance: string, id: string): Promise<FoundPost> {
   const post = await clientApi({ instance }).masto.v1.statuses.$select(id).fetch();
   if (!post?.id) throw new Error("No results");
-  return { post, instance };
+  return { post: post.reblog ?? post, instance };
 }
+
+const isFrom = ({ account }: mastodon.v1.Status, instance: string): boolean => {
+  const [, domain = instance] = account?.acct?.split("@") ?? [];
+  return domain === instance;
+};
 
 /**
  * Where to ask for a post that a stranger's server has shown of another one's people: it could put any words into their
  * mouths. Honest ones show such posts, too, as links copied in a web client name the reader's server.
  */
 function findSource({ post, instance }: FoundPost, own: string): URL | undefined {
-  const [, domain = instance] = post.account?.acct?.split("@") ?? [];
-  if (domain === instance || instance === own) return undefined;
+  if (isFrom(post, instance) || instance === own) return undefined;
   const source = parseURL(post.url ?? post.uri);
   if (!source) throw new Error("No results");
   return source;
 }
+
+function quotesOthers(post: mastodon.v1.Status, instance: string): boolean {
+  const quoted = getQuotedStatus(post);
+  return Boolean(quoted && (!isFrom(quoted, instance) || quotesOthers(quoted, instance)));
+}
+
+/** Nor is a stranger's server believed whom its people quote. The text links to the quoted post, which is looked for as well. */
+const leaveOutHearsay = ({ post, instance }: FoundPost): FoundPost => ({
+  post: quotesOthers(post, instance) ? { ...post, quote: null } : post,
+  instance,
+});
 
 /** Servers that also search the words of posts find those, too, that only mention an address. */
 export function leaveOutMentions<Post extends Pick<mastodon.v1.Status, "url" | "uri" | "content">>(
