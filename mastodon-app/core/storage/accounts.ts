@@ -3,6 +3,7 @@ import { isRecord } from "../util/isRecord.ts";
 import { isTakenAway } from "../util/isTakenAway.ts";
 import type { CredentialApplication } from "./credentialApplications.ts";
 import { local, session } from "./keyValueStorage.ts";
+import { writeTabCopy } from "./writeTabCopy.ts";
 
 /** An account that has been signed in on this device. Its `id` counts only together with its server. */
 export interface AccountRecord {
@@ -176,12 +177,7 @@ export const CHOICE_COPY = "tabCopy account ";
 export function copyChoice(): void {
   const tab = session.get("tab");
   const choice = ["currentAccount", "currentAccountInstance"].map((key) => [key, session.get(key)]);
-  const copy = ` ${JSON.stringify(choice)}`;
-  // The moment of its writing alone is no change.
-  if (!tab || local.get(CHOICE_COPY + tab)?.endsWith(copy)) return;
-  // Where there is no room for the new one, the old one would come back.
-  local.del(CHOICE_COPY + tab);
-  if (session.get("currentAccount")) local.set(CHOICE_COPY + tab, Date.now() + copy);
+  if (tab && session.get("currentAccount")) writeTabCopy(CHOICE_COPY + tab, choice);
 }
 
 /** In a tab that the client has opened for an account: "id@server". Anybody can name one in an address. */

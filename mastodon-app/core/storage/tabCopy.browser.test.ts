@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { setCurrentAccountID } from "./accounts.ts";
+import { copyChoice, setCurrentAccountID } from "./accounts.ts";
 import { forgetCopiesOf, keepTabName, nameEntry, takeUpTab } from "./tabCopy.ts";
 import { createAccount } from "./testStorage.ts";
 import { unsentTexts } from "./unsentTexts.ts";
@@ -23,8 +23,23 @@ function openAgain(state: unknown): void {
 
 const signIn = (...accounts: object[]) => localStorage.setItem("accounts", JSON.stringify(accounts));
 
-/** Another tab has written into what they share. */
-const tellOfChange = (key: string | undefined) => dispatchEvent(new StorageEvent("storage", { key }));
+/** The browser gives the tab the session storage of an earlier visit. */
+function goBackTo(older: object): void {
+  sessionStorage.clear();
+  Object.assign(sessionStorage, older);
+}
+
+/** What a tab with this session storage writes as its page begins, and this one hears. */
+function beginElsewhere(older: object, beganMs: number): void {
+  const here = { ...sessionStorage };
+  goBackTo(older);
+  vi.spyOn(performance, "timeOrigin", "get").mockReturnValue(beganMs);
+  copyChoice();
+  vi.restoreAllMocks();
+  const key = `tabCopy account ${sessionStorage.tab}`;
+  goBackTo(here);
+  dispatchEvent(new StorageEvent("storage", { key, newValue: localStorage.getItem(key) }));
+}
 const listCopies = () => Object.keys(localStorage).filter((key) => key !== "accounts");
 
 beforeEach(() => {
@@ -64,7 +79,7 @@ it("brings back what is unsent and whose tab it is, on whichever page, in its ow
   expect(unsentTexts.get(NOTE)).toBeNull();
   unsentTexts.set(NOTE, "Another tab's");
   openAgain(state);
-  const { tab, ...items } = { ...sessionStorage };
+  const { tab, tabCopiedAt, ...items } = { ...sessionStorage };
   expect(items).toEqual({
     currentAccount: "1",
     currentAccountInstance: "a.example",
@@ -76,34 +91,34 @@ it("brings back what is unsent and whose tab it is, on whichever page, in its ow
   expect(unsentTexts.get(NOTE)).toBeNull();
 });
 
-it("brings back the newest words when the browser gives the tab an older session storage", () => {
+it("goes on with the newest words and account when the browser gives the tab an older session storage", () => {
+  setCurrentAccountID("1", "a.example");
   unsentTexts.set(NOTE, "Half a thought");
+  unsentTexts.set("texts 1@a.example note 6", "Sent later");
+  unsentTexts.set(EDIT, "Its writer's only words, sent later");
   const older = { ...sessionStorage };
   unsentTexts.set(NOTE, "A thought");
-  unsentTexts.set(EDIT, "An edit");
-  sessionStorage.clear();
-  Object.assign(sessionStorage, older);
-  takeUpTab();
-  expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual(["A thought", "An edit"]);
-});
-
-it("goes on as the account chosen last when the browser gives the tab an older session storage", () => {
-  setCurrentAccountID("1", "a.example");
-  const older = { ...sessionStorage };
+  unsentTexts.del("texts 1@a.example note 6");
+  unsentTexts.del(EDIT);
   setCurrentAccountID("2", "a.example");
-  sessionStorage.clear();
-  Object.assign(sessionStorage, older);
-  takeUpTab();
-  expect(sessionStorage.currentAccount).toBe("2");
+  const newest = { ...sessionStorage };
+  for (const type of ["start", "pageshow"]) {
+    goBackTo(older);
+    if (type === "start") takeUpTab();
+    else dispatchEvent(new PageTransitionEvent(type, { persisted: true }));
+    expect({ ...sessionStorage }).toEqual(newest);
+  }
 });
 
-it("leaves a duplicated tab its account when another one is chosen in the first", () => {
-  setCurrentAccountID("1", "a.example");
-  const key = `tabCopy account ${sessionStorage.tab}`;
-  localStorage.setItem(key, `${Date.now()} [["currentAccount","2"],["currentAccountInstance","a.example"]]`);
-  tellOfChange(key);
+it("keeps what the tab holds when it is newer than the copies", () => {
+  unsentTexts.set(NOTE, "Half");
+  const copies = { ...localStorage };
+  unsentTexts.set(NOTE, "Half a thought");
+  unsentTexts.set(EDIT, "An edit");
+  localStorage.clear();
+  Object.assign(localStorage, copies);
   takeUpTab();
-  expect(sessionStorage.currentAccount).toBe("1");
+  expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual(["Half a thought", "An edit"]);
 });
 
 it("forgets what is weeks old", () => {
@@ -118,30 +133,32 @@ it("forgets what is weeks old", () => {
 it("forgets the words of who signs out, and no others", () => {
   unsentTexts.set(NOTE, "One's");
   unsentTexts.set(EDIT, "Two's");
-  const key = listCopies().find((copy) => copy.includes("1@a.example"));
   signIn(TWO);
   forgetCopiesOf("1@a.example");
   // A page that is still open holds them, too.
-  tellOfChange(key);
   unsentTexts.set(NOTE, "One's last");
   openAgain(history.state);
   expect([unsentTexts.get(NOTE), unsentTexts.get(EDIT)]).toEqual([null, "Two's"]);
 });
 
-it("keeps a tab and its duplicate apart once one of them has written", () => {
-  unsentTexts.set(NOTE, "The first one's");
-  const { state } = history;
-  const [key] = listCopies();
-  localStorage.setItem(key ?? "", `${Date.now()} ${JSON.stringify([[NOTE, "The duplicate's"]])}`);
-  tellOfChange(key);
-  const { state: renamed } = history;
-  for (const [entry, text] of [
-    [state, "The duplicate's"],
-    [renamed, "The first one's"],
-  ]) {
-    openAgain(entry);
-    expect(unsentTexts.get(NOTE)).toBe(text);
-  }
+it("keeps a tab and its duplicate apart from the duplicate's first page on", () => {
+  setCurrentAccountID("1", "a.example");
+  unsentTexts.set(NOTE, "Half a thought");
+  const original = { ...sessionStorage };
+  const answer = () => localStorage.getItem(`tabCopy account ${original.tab}`);
+  // The original keeps its name, which its older session storages have, too.
+  beginElsewhere(original, performance.timeOrigin + 1000);
+  expect(sessionStorage.tab).toBe(original.tab);
+  expect(answer()).toContain(` ${performance.timeOrigin} `);
+
+  // The duplicate takes another one, and all that it holds along.
+  beginElsewhere(original, performance.timeOrigin - 1000);
+  const { tab, currentAccount } = sessionStorage;
+  expect([tab === original.tab, currentAccount]).toEqual([false, "1"]);
+  setCurrentAccountID("2", "a.example");
+  expect(answer()).toContain('"1"');
+  openAgain(history.state);
+  expect([sessionStorage.currentAccount, unsentTexts.get(NOTE)]).toEqual(["2", "Half a thought"]);
 });
 
 it("gives a window that a page has opened a name of its own", () => {

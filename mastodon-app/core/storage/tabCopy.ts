@@ -2,6 +2,7 @@ import { attempt } from "../util/attempt.ts";
 import { ENTRY_EVENTS, noteInEntry } from "../util/historyEntry.ts";
 import { CHOICE_COPY, copyChoice, getAccounts } from "./accounts.ts";
 import { session } from "./keyValueStorage.ts";
+import { COPIED_AT, writeTabCopy } from "./writeTabCopy.ts";
 
 /** Under this key the tab's name lies in its session storage and in each entry of its history. */
 const NAME = "tab";
@@ -24,14 +25,11 @@ const listCopies = (start: string) =>
 function copyTextsOf(writer: string): void {
   const copyKey = `${COPIES}${writer} ${session.get(NAME)}`;
   const texts = Object.entries({ ...sessionStorage }).filter(([key]) => getWriter(key) === writer);
-  const copy = ` ${JSON.stringify(texts)}`;
-  if (texts.length === 0 || !isSignedIn(writer)) localStorage.removeItem(copyKey);
-  // The moment of its writing alone is no change.
-  else if (!localStorage.getItem(copyKey)?.endsWith(copy)) {
-    // Where there is no room for the new one, the old one would come back.
-    localStorage.removeItem(copyKey);
-    localStorage.setItem(copyKey, Date.now() + copy);
-  }
+  const former = localStorage.getItem(copyKey);
+  if (!isSignedIn(writer)) localStorage.removeItem(copyKey);
+  // An empty one stays: it tells that what an older session storage holds has been sent. The moment alone is no change.
+  else if (former ? !former.endsWith(` ${JSON.stringify(texts)}`) : texts.length > 0)
+    writeTabCopy(copyKey, texts);
 }
 
 /** For whatever has changed an unsent text. */
@@ -55,6 +53,9 @@ export function nameEntry(): void {
   if (history.state?.[NAME] !== name) noteInEntry({ [NAME]: name });
 }
 
+/** Back brings a page again with the session storage that it was left with, however much later pages have changed. */
+const takeUpAgain = ({ persisted }: PageTransitionEvent) => persisted && takeUpTab();
+
 /**
  * Belongs at the very start of a page. Android ends whole browsers in the background: they open their tabs again with the
  * history, but without the session storage. What was being written there comes back then, in its own tab only.
@@ -62,6 +63,7 @@ export function nameEntry(): void {
 export function takeUpTab(): void {
   // Chromium draws pages that somebody is about to ask for, and forgets their session storage when it shows them.
   document.addEventListener("prerenderingchange", takeUpTab, { once: true });
+  addEventListener("pageshow", takeUpAgain);
   const entry: unknown = history.state?.[NAME];
   // A window that the client opens begins with a copy of that page's storage, its name included.
   const known = entry || !window.opener ? session.get(NAME) : null;
@@ -72,15 +74,20 @@ export function takeUpTab(): void {
     session.set("currentAccountInstance", instance);
   }
   // For a known tab, too: once it has been on other sites, Chromium can give it a session storage of some time before.
-  for (const key of listCopies("")) attempt(() => takeBack(key, name));
+  const knownAtMs = Number(session.get(COPIED_AT));
+  for (const key of listCopies("")) attempt(() => takeBack(key, name, knownAtMs));
 }
 
-function takeBack(copyKey: string, name: string | undefined): void {
+function takeBack(copyKey: string, name = "", knownAtMs = 0): void {
   const copy = localStorage.getItem(copyKey) ?? "";
-  const isOld = Date.now() - Number.parseInt(copy, 10) > MAX_AGE_MS;
-  if (isOld) localStorage.removeItem(copyKey);
-  else if (copyKey.endsWith(` ${name}`))
-    for (const [key, text] of JSON.parse(copy.slice(copy.indexOf(" ")))) session.set(key, text);
+  const copiedAtMs = Number.parseInt(copy, 10);
+  if (Date.now() - copiedAtMs > MAX_AGE_MS) localStorage.removeItem(copyKey);
+  else if (copyKey.endsWith(` ${name}`) && copiedAtMs > knownAtMs) {
+    const writer = copyKey.slice(COPIES.length, -name.length - 1);
+    for (const key of Object.keys({ ...sessionStorage })) if (getWriter(key) === writer) session.del(key);
+    for (const [key, text] of JSON.parse(copy.slice(copy.indexOf("[")))) session.set(key, text);
+    if (copiedAtMs > Number(session.get(COPIED_AT))) session.set(COPIED_AT, String(copiedAtMs));
+  }
 }
 
 /** Keeps the tab's name in each page of its history, and apart from that of a duplicated tab. Gives what ends it. */
@@ -88,17 +95,28 @@ export function keepTabName(): () => void {
   const end = new AbortController();
   for (const type of ENTRY_EVENTS) addEventListener(type, nameEntry, { signal: end.signal });
   nameEntry();
-  // The first of the two to hear that its copy is no longer its own takes another name.
-  const leaveCopy = ({ key }: StorageEvent) => {
-    const [writer = "", name] = key?.startsWith(COPIES) ? key.slice(COPIES.length).split(" ") : [];
-    if (!name || name !== session.get(NAME)) return;
-    if (!key?.startsWith(CHOICE_COPY) && !isSignedIn(writer)) return;
+  addEventListener("storage", keepApart, { signal: end.signal });
+  // Now that an answer would be heard.
+  copyChoice();
+  return () => end.abort();
+}
+
+/**
+ * A duplicated tab begins with its original's name, and each page writes down its account once it listens. The original
+ * answers with its own, and the duplicate takes another name: only the original can get an older session storage with this one.
+ */
+function keepApart({ key, newValue }: StorageEvent): void {
+  const name = session.get(NAME);
+  if (!newValue || key !== CHOICE_COPY + name) return;
+  const [copiedAtMs = 0, beganMs = 0] = newValue.split(" ", 2).map(Number);
+  // What other pages of this tab have written is heard once Back brings this one again.
+  if (copiedAtMs <= Number(session.get(COPIED_AT))) return;
+  if (beganMs <= performance.timeOrigin) {
     session.set(NAME, createName());
+    if (session.get(NAME) === name) return;
     nameEntry();
-    copyChoice();
     for (const one of new Set(Object.keys({ ...sessionStorage }).map(getWriter)))
       if (one) attempt(() => copyTextsOf(one));
-  };
-  addEventListener("storage", leaveCopy, { signal: end.signal });
-  return () => end.abort();
+  }
+  copyChoice();
 }
