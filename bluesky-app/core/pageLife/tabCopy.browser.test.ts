@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Router } from "../router.ts";
-import { forgetUnsentOf, keepUnsent, keepUnsentFor, readUnsent, takeUpTab } from "../utils.ts";
+import { forgetUnsentOf, keepUnsent, keepUnsentFor, readUnsent, setTabAccount, takeUpTab } from "../utils.ts";
 
 const startAddress = window.location.href;
 const router = new Router();
@@ -16,16 +16,26 @@ function openAgain(state: unknown): void {
 
 function signIn(did: string): void {
   signedIn.add(did);
-  sessionStorage.setItem("oauth_current_did", did);
+  setTabAccount(did);
   keepUnsentFor(did, () => signedIn.has(did));
 }
 
-/** What the page hears after another one has changed the copies. */
-function changeElsewhere(change: () => void): void {
-  const before = { ...localStorage };
-  change();
-  for (const key of Object.keys(before))
-    if (localStorage.getItem(key) !== before[key]) window.dispatchEvent(new StorageEvent("storage", { key }));
+/** The browser gives the tab the session storage of an earlier visit. */
+function goBackTo(older: object): void {
+  sessionStorage.clear();
+  Object.assign(sessionStorage, older);
+}
+
+/** What a tab with this session storage writes as its page begins, and this one hears. */
+function beginElsewhere(older: Record<string, string>, beganMs: number): void {
+  const here = { ...sessionStorage };
+  goBackTo(older);
+  vi.spyOn(performance, "timeOrigin", "get").mockReturnValue(beganMs);
+  setTabAccount("did:ana");
+  vi.restoreAllMocks();
+  goBackTo(here);
+  const key = `tab-copy/account/${older.tab}`;
+  window.dispatchEvent(new StorageEvent("storage", { key, newValue: localStorage.getItem(key) }));
 }
 
 beforeEach(async () => {
@@ -78,18 +88,43 @@ test("a page that is loaded anew keeps what its tab holds, and its history entry
   expect(readUnsent("message/1")).toBe("Half a thought");
 });
 
-test("of a tab and its duplicate each gets back its own", () => {
+test("a tab that gets an older session storage goes on with its newest words and account", () => {
   keepUnsent("message/1", "Half a thought");
-  const { state } = window.history;
-  changeElsewhere(() => {
-    const [key = ""] = Object.keys(localStorage);
-    localStorage.setItem(key, (localStorage.getItem(key) ?? "").replace("Half a thought", "The duplicate's"));
-  });
-  const { state: newState } = window.history;
-  openAgain(newState);
+  keepUnsent("message/2", "Sent later");
+  const older = { ...sessionStorage };
+  keepUnsent("message/1", "A thought");
+  keepUnsent("message/2", null);
+  setTabAccount("did:ben");
+  const newest = { ...sessionStorage };
+  goBackTo(older);
+  takeUpTab();
+  expect({ ...sessionStorage }).toEqual(newest);
+  // Back brings a page again with the storage that it had.
+  goBackTo(older);
+  window.dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  expect({ ...sessionStorage }).toEqual(newest);
+
+  keepUnsent("message/1", null);
+  goBackTo(older);
+  takeUpTab();
+  expect(readUnsent("message/1")).toBeNull();
+});
+
+test("of a tab and its duplicate each keeps its own account and words, and the original its name", () => {
+  keepUnsent("message/1", "Half a thought");
+  const original = { ...sessionStorage };
+  const readCopy = () => localStorage.getItem(`tab-copy/account/${original.tab}`);
+  beginElsewhere(original, performance.timeOrigin + 1000);
+  expect(sessionStorage.getItem("tab")).toBe(original.tab);
+  expect(readCopy()).toContain(`${performance.timeOrigin}`);
+
+  beginElsewhere(original, performance.timeOrigin - 1000);
+  expect(sessionStorage.getItem("tab")).not.toBe(original.tab);
+  setTabAccount("did:ben");
+  keepUnsent("message/1", "The duplicate's");
+  expect(readCopy()).toContain("did:ana");
+  openAgain({ tab: `${original.tab} did:ana` });
   expect(readUnsent("message/1")).toBe("Half a thought");
-  openAgain(state);
-  expect(readUnsent("message/1")).toBe("The duplicate's");
 });
 
 test("signing out in another tab drops that account's words, and only those", () => {
@@ -98,10 +133,8 @@ test("signing out in another tab drops that account's words, and only those", ()
   signIn("did:ben");
   keepUnsent("message/1", "Ben's");
   const { state } = window.history;
-  changeElsewhere(() => {
-    signedIn.delete("did:ana");
-    forgetUnsentOf("did:ana");
-  });
+  signedIn.delete("did:ana");
+  forgetUnsentOf("did:ana");
   expect(JSON.stringify(localStorage)).not.toContain("Ana's");
   openAgain(state);
   expect(readUnsent("message/1")).toBe("Ben's");

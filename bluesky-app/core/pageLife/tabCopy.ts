@@ -3,10 +3,15 @@ export const CURRENT_DID_KEY = "oauth_current_did";
 /** Where it keeps its own name, by which its copies are found. */
 const NAME_KEY = "tab";
 const COPIES = "tab-copy/";
+/** In place of a DID, for the copy that says whose tab it is. */
+const ACCOUNT = "account";
+/** When the newest copy was made of what the tab holds. One that is newer was made by a later page of the tab. */
+const COPIED_AT_KEY = "tab-copied-at";
 export const MAX_COPY_AGE_MS = 28 * 24 * 60 * 60 * 1000;
 
 export const getUnsentPrefix = (did: string): string => `unsent/${did}/`;
-const getCopyKey = (did: string) => `${COPIES}${did}/${sessionStorage.getItem(NAME_KEY)}`;
+const getCopyKey = (owner: string) => `${COPIES}${owner}/${sessionStorage.getItem(NAME_KEY)}`;
+const readCopiedAtMs = () => Number(sessionStorage.getItem(COPIED_AT_KEY));
 const createName = () => Math.random().toString(36).slice(2);
 
 /** The tab's name and account, for each entry of its history. */
@@ -15,11 +20,35 @@ export const describeTab = (): string =>
 
 const nameEntry = () => window.history.replaceState({ ...window.history.state, tab: describeTab() }, "");
 
+function writeCopy(owner: string, unsent: [string, string][]): void {
+  const copiedAtMs = Math.max(Date.now(), readCopiedAtMs() + 1);
+  sessionStorage.setItem(COPIED_AT_KEY, String(copiedAtMs));
+  // Where there is no room for the new one, the old one would come back.
+  localStorage.removeItem(getCopyKey(owner));
+  const copy = { copiedAtMs, beganMs: performance.timeOrigin, unsent };
+  localStorage.setItem(getCopyKey(owner), JSON.stringify(copy));
+}
+
 /** For whatever has changed something that the account has not sent yet. */
 export function copyTab(did: string): void {
   const unsent = Object.entries(sessionStorage).filter(([key]) => key.startsWith(getUnsentPrefix(did)));
-  if (unsent.length === 0) localStorage.removeItem(getCopyKey(did));
-  else localStorage.setItem(getCopyKey(did), JSON.stringify({ copiedAtMs: Date.now(), unsent }));
+  // An empty copy stays: it tells that what an older session storage holds has been sent.
+  if (unsent.length > 0 || localStorage.getItem(getCopyKey(did)) !== null) writeCopy(did, unsent);
+}
+
+function copyAccount(): void {
+  const did = sessionStorage.getItem(CURRENT_DID_KEY);
+  if (did === null || sessionStorage.getItem(NAME_KEY) === null) return;
+  try {
+    writeCopy(ACCOUNT, [[CURRENT_DID_KEY, did]]);
+  } catch (error) {
+    console.warn("Whose tab this is could not be kept for when it comes back", error);
+  }
+}
+
+export function setTabAccount(did: string): void {
+  sessionStorage.setItem(CURRENT_DID_KEY, did);
+  copyAccount();
 }
 
 /** Those of all tabs, also of tabs that are open. */
@@ -29,42 +58,70 @@ export function dropCopiesOf(did: string): void {
 }
 
 /**
- * A duplicated tab has its original's name. The first of the two to hear that its copy is no longer its own takes another
- * name. Where the account has signed out the copy is to stay away.
+ * A duplicated tab has its original's name, and each page writes down its account here. The original answers with
+ * its own, and the duplicate takes another name: only the original can get an older session storage with this one. Where the
+ * account has signed out the copy is to stay away.
  */
 export function keepTabApart(did: string, isSignedIn: () => boolean): void {
-  window.addEventListener("storage", ({ key }) => {
-    if (key !== getCopyKey(did) || !isSignedIn()) return;
-    sessionStorage.setItem(NAME_KEY, createName());
-    nameEntry();
-    copyTab(did);
+  window.addEventListener("storage", ({ key, newValue }) => {
+    if (newValue === null || key !== getCopyKey(ACCOUNT)) return;
+    const { copiedAtMs, beganMs } = JSON.parse(newValue);
+    // What other pages of this tab have written is heard once Back brings this one again.
+    if (copiedAtMs <= readCopiedAtMs()) return;
+    if (beganMs <= performance.timeOrigin) {
+      sessionStorage.setItem(NAME_KEY, createName());
+      nameEntry();
+      if (isSignedIn()) copyTab(did);
+    }
+    copyAccount();
   });
+  // Now that an answer would be heard.
+  copyAccount();
+}
+
+/** Chromium draws pages that somebody is about to ask for, and forgets their session storage when it shows them. */
+function takeUpWhenShown(): void {
+  takeUpTab();
+  nameEntry();
+}
+
+/** Back brings a page again with the session storage that it was left with, however much later pages have changed. */
+function takeUpAgain({ persisted }: PageTransitionEvent): void {
+  if (persisted) takeUpTab();
 }
 
 /**
  * Belongs at the very start of a page. Android ends whole browsers in the background: they open their tabs again with the
- * history, but without the session storage. `description` is what `describeTab` gave there.
+ * history, but without the session storage. `description` is what `describeTab` gave there. Chromium can give a tab that
+ * was on other sites a session storage of some time before.
  */
 export function takeUpTab(description: string | undefined = window.history.state?.tab): void {
-  // Chromium draws pages that somebody is about to ask for, and forgets their session storage when it shows them.
-  const onShown = () => {
-    takeUpTab();
-    nameEntry();
-  };
-  globalThis.document?.addEventListener("prerenderingchange", onShown, { once: true });
-  if (sessionStorage.getItem(NAME_KEY) !== null) return;
+  globalThis.document?.addEventListener("prerenderingchange", takeUpWhenShown, { once: true });
+  globalThis.window?.addEventListener?.("pageshow", takeUpAgain);
   try {
-    const [name, did] = String(description ?? "").split(" ");
-    sessionStorage.setItem(NAME_KEY, name || createName());
+    const known = sessionStorage.getItem(NAME_KEY);
+    const [name = "", did] = known === null ? String(description ?? "").split(" ") : [known];
+    if (known === null) sessionStorage.setItem(NAME_KEY, name || createName());
     if (did) sessionStorage.setItem(CURRENT_DID_KEY, did);
+    const knownAtMs = readCopiedAtMs();
     for (const key of Object.keys(localStorage)) {
       if (!key.startsWith(COPIES)) continue;
-      const { copiedAtMs, unsent } = JSON.parse(localStorage.getItem(key) ?? "{}");
-      if (Date.now() - copiedAtMs > MAX_COPY_AGE_MS) localStorage.removeItem(key);
-      else if (key.endsWith(`/${name}`))
-        for (const [item, text] of unsent) sessionStorage.setItem(item, text);
+      const copy = JSON.parse(localStorage.getItem(key) ?? "{}");
+      if (Date.now() - copy.copiedAtMs > MAX_COPY_AGE_MS) localStorage.removeItem(key);
+      else if (key.endsWith(`/${name}`) && copy.copiedAtMs > knownAtMs)
+        takeBack(key.slice(COPIES.length, -name.length - 1), copy);
     }
   } catch (error) {
     console.warn("What this tab held could not be brought back", error);
   }
+}
+
+function takeBack(
+  owner: string,
+  { copiedAtMs, unsent }: { copiedAtMs: number; unsent: [string, string][] },
+): void {
+  for (const item of Object.keys(sessionStorage))
+    if (item.startsWith(getUnsentPrefix(owner))) sessionStorage.removeItem(item);
+  for (const [item, text] of unsent) sessionStorage.setItem(item, text);
+  sessionStorage.setItem(COPIED_AT_KEY, String(Math.max(copiedAtMs, readCopiedAtMs())));
 }

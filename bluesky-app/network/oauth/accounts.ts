@@ -1,4 +1,4 @@
-import { CURRENT_DID_KEY } from "../../core/pageLife/tabCopy.ts";
+import { CURRENT_DID_KEY, setTabAccount } from "../../core/pageLife/tabCopy.ts";
 
 const ACCOUNTS_KEY = "oauth_accounts";
 const LEGACY_SESSION_KEY = "oauth_session";
@@ -50,7 +50,7 @@ export function getCurrentDid(): string | null {
 export function setCurrentDid(did: string): void {
   localStorage.removeItem(OPENER_KEY);
   localStorage.setItem(CURRENT_DID_KEY, did);
-  sessionStorage.setItem(CURRENT_DID_KEY, did);
+  setTabAccount(did);
 }
 
 /** For a tab that is being opened from this one: browsers give it nothing of the session storage. */
@@ -72,7 +72,7 @@ function readOpener(): string | null {
 export function keepCurrentDid(): void {
   const isNewTab = sessionStorage.getItem(CURRENT_DID_KEY) === null;
   const did = (isNewTab ? readOpener() : null) ?? getCurrentDid();
-  if (did) sessionStorage.setItem(CURRENT_DID_KEY, did);
+  if (did) setTabAccount(did);
 }
 
 /** Forgets the account; when it was the one chosen last, the first that remains takes its place. */
