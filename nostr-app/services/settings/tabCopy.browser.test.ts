@@ -36,7 +36,25 @@ test("a tab comes back with its account", () => {
   expect(tabStore.read("currentAccount")).toBeNull();
   openAgain(state);
   expect(tabStore.read("currentAccount")).toBe(ANNA);
-  expect(Object.keys(localStorage)).toEqual(["accounts"]);
+});
+
+test("a tab that gets an older session storage goes on with its newest words and account", () => {
+  tabStore.write("currentAccount", ANNA);
+  tabStore.write(`draft ${ANNA}`, "Half a thought");
+  tabStore.write(`draft ${BEN}`, "Sent later");
+  const older = { ...sessionStorage };
+  tabStore.write(`draft ${ANNA}`, "A thought");
+  tabStore.remove(`draft ${BEN}`);
+  tabStore.write("currentAccount", BEN);
+  const newest = { ...sessionStorage };
+  // Back brings a page again with the storage that it had.
+  const comeBack = () => window.dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  for (const begin of [takeUpTab, comeBack]) {
+    sessionStorage.clear();
+    Object.assign(sessionStorage, older);
+    begin();
+    expect({ ...sessionStorage }).toEqual(newest);
+  }
 });
 
 test("a page that was drawn before anybody asked for it keeps its tab's name and account", () => {
@@ -64,12 +82,14 @@ test("signing out takes one's own words off the device, and nobody else's", () =
   tabStore.write(`draft ${ANNA} ${BEN}`, "Anna's");
   tabStore.write(`draft ${BEN} ${ANNA}`, "Ben's");
   const { state } = history;
+  tabStore.write("currentAccount", ANNA);
   listAccounts(BEN);
   forgetSignedOutTexts();
   // What is written later brings nothing back.
   tabStore.write("visitor", "Nobody's");
   openAgain(state);
-  expect({ ...sessionStorage }).toEqual({
+  const { tabKeptAtMs, ...kept } = { ...sessionStorage };
+  expect(kept).toEqual({
     tab: state.tab.trim(),
     [`draft ${BEN} ${ANNA}`]: "Ben's",
     visitor: "Nobody's",
@@ -94,15 +114,20 @@ test("a device without room keeps it for the tab, as before", () => {
   expect(sessionStorage.getItem("draft")).toBe("Half a thought");
 });
 
-test("of two tabs that were one, each gets back what was written there last", async () => {
-  tabStore.write("draft", "Begun");
+test("of two tabs that were one, each gets back what was written there last, and the original keeps its name", async () => {
+  tabStore.write("draft", "Here");
   const { state } = history;
   // The other one begins with the same session storage and history.
   const frame = document.body.appendChild(document.createElement("iframe"));
-  const duplicate = frame.contentWindow?.localStorage;
+  const other = frame.contentWindow?.localStorage;
   const [copy = ""] = Object.keys(localStorage).filter((key) => key.startsWith("tabCopy"));
-  tabStore.write("draft", "Here");
-  duplicate?.setItem(copy, JSON.stringify({ keptAtMs: Date.now(), items: { draft: "There" } }));
+  const writeThere = (beganMs: number) =>
+    other?.setItem(copy, JSON.stringify({ keptAtMs: Date.now() + 1000, beganMs, items: { draft: "There" } }));
+  writeThere(performance.timeOrigin + 1);
+  await expect.poll(() => localStorage.getItem(copy)).toContain("Here");
+  expect(history.state.tab).toBe(state.tab);
+
+  writeThere(performance.timeOrigin - 1);
   await expect.poll(() => history.state.tab).not.toBe(state.tab);
   const renamed = history.state;
   frame.remove();
