@@ -64,6 +64,10 @@ test("a press that brings the window to the front counts, and so does the next",
   expect(await press(2000)).toBe(1);
   showWindow(true, 2010);
   expect(await press(2100)).toBe(2);
+  showWindow(false, 3000);
+  // Some browsers tell of the focus first.
+  showWindow(true, 4000);
+  expect(await press(4020)).toBe(3);
 });
 
 test.each([

@@ -3,6 +3,8 @@ import { findLatinKey } from "./latinKeys.ts";
 
 /** Whoever aims at one window sees only after a while that another one has come to the front. */
 const NOTICE_MS = 500;
+/** The press that brings a window to the front can come after the focus, in WebKit by a clock that is a little ahead. */
+const BRINGING_MS = 50;
 /** The two presses of a double click are never further apart, nor is the pointer moved between them. */
 const LONGEST_PAUSE_MS = 1000;
 const STILL_PX = 8;
@@ -25,7 +27,8 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   /** A frame of this page has the focus. What happens to the window then is told to nobody else. */
   let isInFrame = false;
 
-  const isEarly = ({ timeStamp: at }: Event) => at > cameToFrontAt && at - cameToFrontAt < NOTICE_MS;
+  const isEarly = ({ timeStamp: at }: Event) =>
+    at - cameToFrontAt > BRINGING_MS && at - cameToFrontAt < NOTICE_MS;
   /** No key brings a window to the front: one that seems older than the focus was only quicker. */
   const isEarlyKey = ({ timeStamp: at }: Event) => Math.abs(at - cameToFrontAt) < NOTICE_MS;
 
