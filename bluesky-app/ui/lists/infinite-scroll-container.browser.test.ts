@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { frames } from "../testKit.ts";
 import { InfiniteScrollContainer, type LoadMoreDetail } from "./infinite-scroll-container.ts";
+import { loadMoreHandler } from "./paging.ts";
 
 let resumes: (() => void)[] = [];
 
@@ -46,6 +47,23 @@ test("asks once the end comes near, and again as long as new pages don't fill th
   resumes[1]!();
   await settle();
   expect(resumes).toHaveLength(2);
+});
+
+test("pages of which nothing is shown come without a pause only for a while", async () => {
+  const list = makeList({}, 100);
+  let pages = 0;
+  list.addEventListener("load-more", (event) => {
+    const load = () => {
+      pages += 1;
+      list.setAttribute("page", String(pages));
+      if (pages === 5) setHeight(200);
+    };
+    void loadMoreHandler(`page ${pages}`, load)(event as CustomEvent<LoadMoreDetail>);
+  });
+  await vi.waitFor(() => expect(pages).toBeGreaterThan(14));
+  await settle();
+  await settle();
+  expect(pages).toBe(15);
 });
 
 test("asks for nothing while it is disabled, and anew as soon as it no longer is", async () => {

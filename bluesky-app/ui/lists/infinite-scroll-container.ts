@@ -5,6 +5,8 @@ export interface LoadMoreDetail {
   resume: () => void;
   /** The page that comes next, by the attribute `page`, is the one that was asked for last time. */
   isRepeated: boolean;
+  /** How many pages in a row have left the list as long as it was: nobody sees anything of what they hold. */
+  unseenPageCount: number;
 }
 
 /** Asks its owner for more content when the reader comes near the end of a list, or its top when inverted. */
@@ -16,6 +18,8 @@ export class InfiniteScrollContainer extends Component {
   #frame = 0;
   #isUnanswered = false;
   #hasAskedForPage = false;
+  #heightPx: number | undefined;
+  #unseenPageCount = 0;
 
   connectedCallback(): void {
     if (!this.isConnected) return;
@@ -92,7 +96,11 @@ export class InfiniteScrollContainer extends Component {
     };
     const isRepeated = this.#hasAskedForPage;
     this.#hasAskedForPage = true;
-    this.dispatchEvent(new CustomEvent<LoadMoreDetail>("load-more", { detail: { resume, isRepeated } }));
+    const heightPx = this.#sentinel.parentElement?.offsetHeight;
+    this.#unseenPageCount = heightPx === this.#heightPx ? this.#unseenPageCount + 1 : 0;
+    this.#heightPx = heightPx;
+    const detail = { resume, isRepeated, unseenPageCount: this.#unseenPageCount };
+    this.dispatchEvent(new CustomEvent<LoadMoreDetail>("load-more", { detail }));
   }
 }
 InfiniteScrollContainer.register();

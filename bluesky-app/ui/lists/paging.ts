@@ -5,6 +5,8 @@ import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
 const RETRY_AFTER_MS = 10_000;
 /** Single pages without anything are normal; a server may also go on with them for ever. */
 const MAX_FRUITLESS_PAGES = 3;
+/** Some readers hide nearly all that a feed holds, and what they may see can stand far down. */
+const MAX_UNSEEN_PAGES = 10;
 
 interface LastRequest {
   startMs: number;
@@ -14,7 +16,7 @@ const lastRequests = new WeakMap<EventTarget, LastRequest>();
 /**
  * Answers "load-more" of an endless list. A page that could not be loaded is asked for again, but not before ten
  * seconds have passed: a list whose end stays in sight would otherwise ask without a pause. The same holds after a few
- * pages that have brought nothing new. The list's attribute `page` has to name the cursor.
+ * pages that have brought nothing new, or many of which nothing is shown. The list's attribute `page` has to name the cursor.
  */
 export function loadMoreHandler(
   cursor: string | null | undefined,
@@ -23,7 +25,10 @@ export function loadMoreHandler(
   return async ({ currentTarget: container, detail }) => {
     if (!cursor || !onLoadMore || !container) return;
     const last = lastRequests.get(container);
-    const isHopeless = detail.isRepeated || countFruitlessPages(cursor) >= MAX_FRUITLESS_PAGES;
+    const isHopeless =
+      detail.isRepeated ||
+      detail.unseenPageCount >= MAX_UNSEEN_PAGES ||
+      countFruitlessPages(cursor) >= MAX_FRUITLESS_PAGES;
     const waitMs = last && isHopeless ? last.startMs + RETRY_AFTER_MS - performance.now() : 0;
     if (last && waitMs > 0) {
       await resumeLater(container, last, detail, waitMs);
