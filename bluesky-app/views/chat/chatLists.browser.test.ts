@@ -286,6 +286,8 @@ test("a group's settings name its owner, and who brought whom", async () => {
     ),
   );
   expect(document.querySelector("dialog")?.textContent).toContain('leave "Friends"?');
+  // Whatever turns the direction within the name ends with it.
+  expect(document.querySelector("dialog bdi")?.textContent).toBe("Friends");
 });
 
 test("of a large group the list of members names the owner, and says why it does not go on", async () => {

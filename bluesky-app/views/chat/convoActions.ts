@@ -1,3 +1,4 @@
+import type { TemplateResult } from "lit-html";
 import { showToast } from "../../core/page/toasts.ts";
 import type { Router } from "../../core/router.ts";
 import type { Signal } from "../../core/signals.ts";
@@ -16,7 +17,7 @@ export interface ConvoTexts {
   unmuteFailure: string;
   /** Heads the question, and names the button that says yes. */
   leave: string;
-  leaveQuestion: (convo: ConvoView) => string;
+  leaveQuestion: (convo: ConvoView) => string | TemplateResult;
   left: string;
   leaveFailure: string;
 }

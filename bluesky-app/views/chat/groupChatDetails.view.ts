@@ -117,7 +117,7 @@ const TEXTS: ConvoTexts = {
   unmuteFailure: "Failed to mute group chat",
   leave: "Leave group chat",
   leaveQuestion: (convo) =>
-    `Are you sure you want to leave "${getGroupConvoDetails(convo)?.name || "this group chat"}"? You won't be able to rejoin unless you're invited.`,
+    html`Are you sure you want to leave "<bdi>${getGroupConvoDetails(convo)?.name || "this group chat"}</bdi>"? You won't be able to rejoin unless you're invited.`,
   left: "Left group chat",
   leaveFailure: "Could not leave chat",
 };
