@@ -87,6 +87,19 @@ describe("one relay", () => {
     expect(sockets[1]?.isClosed).toBe(false);
   });
 
+  test("is left when a message is longer than any event, and has then not said that there is nothing", async () => {
+    const { pool, last, calls, handlers } = setUp((socket) => socket.open());
+    pool.getRelay(URL).subscribe([{ kinds: [1] }], handlers);
+    await settle();
+    const [socket, [id]] = [last(), last().subscriptionIds];
+    socket.say("EVENT", id, createNote("x".repeat(1_000_000)));
+    await settle();
+    expect(calls.map(([name]) => name)).toEqual(["event"]);
+    socket.say("NOTICE", "x".repeat(6_000_000));
+    expect(socket.isClosed).toBe(true);
+    expect(calls.map(([name]) => name)).toEqual(["event"]);
+  });
+
   test("is never asked more at a time than it takes, and in the end everything", async () => {
     const { pool, last, handlers } = setUp((socket) => socket.open());
     const relay = pool.getRelay(URL);

@@ -3,6 +3,7 @@ import type { Filter } from "nostr-tools/filter";
 import { Contacts, Metadata, Mutelist, RelayList } from "nostr-tools/kinds";
 import { DEFAULT_SHOW_KINDS } from "../../constants/kinds.ts";
 import { readCurrentPointer, readStoredJson } from "../../settings/readStoredJson.ts";
+import { MAX_MESSAGE_LENGTH } from "../connectionLimits.ts";
 
 // This module stands in every page as a text, so that it brings little with it.
 
@@ -185,6 +186,10 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
   }
 
   function receive(relay: EarlyRelay, text: string): void {
+    if (text.length > MAX_MESSAGE_LENGTH) {
+      relay.socket.close();
+      return;
+    }
     const [type, id, event] = readMessage(text);
     const question = relay.questions.find((asked) => asked.id === id);
     if (!question) {

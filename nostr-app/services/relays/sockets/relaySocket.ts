@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { makeAuthEvent } from "nostr-tools/nip42";
+import { MAX_MESSAGE_LENGTH } from "../connectionLimits.ts";
 import { readReason } from "../readReason.ts";
 import type { Closer, SignAuthEvent } from "../relayTypes.ts";
 import type { DialQueue } from "./dialQueue.ts";
@@ -243,6 +244,11 @@ export class RelaySocket {
   }
 
   #receive(data: unknown): void {
+    // An answer that lacks it would count as whole.
+    if (String(data).length > MAX_MESSAGE_LENGTH) {
+      this.#end("relay connection flooded");
+      return;
+    }
     const isPinging = this.#pongTimer !== undefined;
     this.#hasHeard = true;
     this.#heardCount += 1;
