@@ -12,15 +12,23 @@ export interface StoredEvent extends EventRecord {
   tagKeys: TagKey[];
 }
 
+/**
+ * Of each event. To file thousands, as strangers send them, takes the page longer than all else at a start. Relays still
+ * find such an event by the rest.
+ */
+const MAX_TAG_KEYS = 200;
+
 const toTagKey = (name: string, value: string) => `${name}:${value}`;
 
+const isPerson = (tagName: string) => tagName.toLowerCase() === "p";
+
 export function createStoredEvent({ event, relays }: EventRecord): StoredEvent {
-  const keys = new Set(
-    event.tags.flatMap(([name = "", value]) =>
-      value && INDEXED_TAGS.includes(name) ? [toTagKey(name, value)] : [],
-    ),
-  );
-  return { event, relays, tagKeys: Array.from(keys, (key) => [key, event.created_at]) };
+  const tags = event.tags.filter(([name = "", value]) => value && INDEXED_TAGS.includes(name));
+  // What an event answers comes first: some name everybody who has ever written in the thread.
+  const sorted = tags.toSorted(([one = ""], [other = ""]) => Number(isPerson(one)) - Number(isPerson(other)));
+  const keys = new Set(sorted.map(([name = "", value = ""]) => toTagKey(name, value)));
+  const tagKeys = [...keys].slice(0, MAX_TAG_KEYS).map((key): TagKey => [key, event.created_at]);
+  return { event, relays, tagKeys };
 }
 
 /** Seconds, both included. */
