@@ -25,8 +25,9 @@ const hasAuthor = ({ account }: Record<string, unknown>) =>
 const isPost = (entry: unknown): entry is Record<string, unknown> =>
   isRecord(entry) && "visibility" in entry && "content" in entry;
 
-/** A post without an author can't be shown, answered or filtered. */
-const isOrphan = (entry: unknown) => isPost(entry) && !hasAuthor(entry);
+/** A post without an author can't be shown, answered or filtered, nor can its boost. */
+const isOrphan = (entry: unknown) =>
+  isPost(entry) && !(hasAuthor(entry) && (!isRecord(entry.reblog) || hasAuthor(entry.reblog)));
 
 /** Tells which posts have stood in a list before: some servers repeat them. */
 function createRepeatCheck(): (entry: unknown) => boolean {

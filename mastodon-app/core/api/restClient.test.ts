@@ -113,7 +113,12 @@ it("takes a page in place of data for a failure, but not for one when nothing wa
 
 it("takes a damaged post for itself alone, also in lists beside others", async () => {
   const good = { id: "1", content: "", visibility: "public", account: { id: "9" } };
-  const damaged = [null, { ...good, account: null }, { ...good, account: {} }];
+  const damaged = [
+    null,
+    { ...good, account: null },
+    { ...good, account: {} },
+    { ...good, reblog: { ...good, account: null } },
+  ];
   stubServer(({ url }) =>
     url.pathname.endsWith("/context")
       ? { ancestors: damaged, descendants: [...damaged, good] }
