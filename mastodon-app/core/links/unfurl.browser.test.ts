@@ -5,7 +5,7 @@ import { states } from "../state/states.ts";
 import { saveStatus } from "../state/statuses.ts";
 import { createStatus } from "../state/testStatuses.ts";
 import { createAccount } from "../storage/testStorage.ts";
-import { unfurlMastodonLinkQueued } from "./unfurlQueue.ts";
+import { unfurlMastodonLinkQueued, unfurlQueue } from "./unfurlQueue.ts";
 import { unfurlStatusLinks } from "./unfurlStatusLinks.ts";
 
 const HOME = "home.example";
@@ -90,7 +90,7 @@ it("gives up on posts that lead to one another without end", async () => {
     return place ? found(`endless-${place}`, link(Number(place) + 1)) : [];
   });
   const countSearches = () => requests.filter(({ url }) => url.searchParams.has("q")).length;
-  unfurlStatusLinks(createStatus("9", { content: link(0) }), HOME);
+  unfurlStatusLinks(createStatus("first", { content: link(0) }), HOME);
   await vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(30_000);
     expect(countSearches()).toBe(20);
@@ -206,4 +206,22 @@ it("gives up a silent server after ten seconds, and tries a link again that met 
   isOnline = true;
   const again = [silent, offline].map((link) => unfurlMastodonLinkQueued(HOME, link));
   expect(await passTime(2000, again)).toMatchObject([undefined, { id: "3" }]);
+});
+
+it("asks for no more links when a post is edited again and again, or has thousands of answers", async () => {
+  const requests = stubServer(() => ({ statuses: [] }));
+  const countSearches = () => requests.filter(({ url }) => url.searchParams.has("q")).length;
+  const link = (name: string) => links(`https://b.example/@bob/post/${name}`);
+  for (let edit = 0; edit < 50; edit++) {
+    unfurlStatusLinks(createStatus("edited", { content: link(`edit-${edit}`) }), HOME);
+  }
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(countSearches()).toBe(20);
+  });
+  for (let answer = 0; answer < 300; answer++) {
+    unfurlStatusLinks(createStatus(`answer-${answer}`, { content: link(`answer-${answer}`) }), HOME);
+  }
+  expect(unfurlQueue.size).toBeLessThanOrEqual(100);
+  unfurlQueue.clear();
 });

@@ -4,7 +4,7 @@ import { statusKey } from "../state/statuses.ts";
 import { parseInert } from "../util/parseInert.ts";
 import { isMastodonLinkMaybe, parseCollectionLink } from "./linkShapes.ts";
 import { getKnownPostLink } from "./unfurlMastodonLink.ts";
-import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } from "./unfurlQueue.ts";
+import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued, unfurlQueue } from "./unfurlQueue.ts";
 
 /**
  * What one post is worth, with all that its links lead to: a server can make up posts without end, each with a link to
@@ -12,17 +12,34 @@ import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } from "./unfurlQu
  */
 const MAX_LOOKUPS = 20;
 
-/** What is left for the posts that were found behind links, by their key. All behind one post share the same. */
-const allowances = new Map<string, { left: number }>();
+/**
+ * So many may wait, at one a second. An answered post can have thousands of links below it, and would keep the user's server
+ * from answering anything else for hours.
+ */
+const MOST_WAITING = 100;
+
+/**
+ * The links that a post has been given a lookup for, by its key, however often it is edited. All posts behind one share the
+ * same.
+ */
+const allowances = new Map<string, Set<string>>();
+
+function mayLookUp(link: string, allowance: Set<string>): boolean {
+  if (!allowance.has(link) && allowance.size >= MAX_LOOKUPS) return false;
+  if (unfurlQueue.size >= MOST_WAITING) return false;
+  allowance.add(link);
+  return true;
+}
 
 /** Looks for other posts behind the links of a post, and shows those as its quotes. */
 export function unfurlStatusLinks(post: StoredStatus, instance?: string): void {
   const key = statusKey(post.id, instance);
   if (!key || !/<a/i.test(post.content ?? "")) return;
   const { instance: server } = clientApi();
-  const allowance = allowances.get(key) ?? { left: MAX_LOOKUPS };
+  const allowance = allowances.get(key) ?? new Set();
+  allowances.set(key, allowance);
   for (const [position, link] of findPostLinks(post).entries()) {
-    if (getKnownPostLink(server, link) === undefined && allowance.left-- <= 0) continue;
+    if (getKnownPostLink(server, link) === undefined && !mayLookUp(link, allowance)) continue;
     if (parseCollectionLink(link)) void unfurlCollectionLinkQueued(server, link);
     else {
       void unfurlMastodonLinkQueued(server, link).then((result) => {
