@@ -71,3 +71,8 @@ test.each([8, 20, 50, 200])(
     expect(mistakes).toEqual([]);
   },
 );
+
+test("the beginning of a book says its language", () => {
+  const start = "The keeper of the lamp went up the stairs every evening. ".repeat(400);
+  expect(detectLanguage(start + "Каждый вечер смотритель поднимался по лестнице. ".repeat(4000))).toBe("en");
+});

@@ -9,6 +9,9 @@ import {
   WS_URL_REGEX,
 } from "../constants/patterns.ts";
 
+/** Characters. Strangers' notes without end would hold up each list that shows them. */
+const MAX_LENGTH = 20_000;
+
 /** What a text holds besides words, in the order in which it is taken out. */
 const NO_WORDS = [
   URL_REGEX,
@@ -96,7 +99,7 @@ function guessLanguage(words: string, expected: string): string {
  * of eighty languages with it: screens ask `useTranslationOffer`, which loads it when they are drawn.
  */
 export function detectLanguage(text?: string, expected = ""): string | null {
-  let words = text ?? "";
+  let words = text?.slice(0, MAX_LENGTH) ?? "";
   for (const pattern of NO_WORDS) words = words.replace(pattern, "");
   words = words.trim();
   if (!words) return null;
