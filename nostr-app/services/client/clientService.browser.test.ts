@@ -417,14 +417,17 @@ test("where 'restricted' means it, visitors go on, and an answer is signed once"
   expect(signer.signEvent).not.toHaveBeenCalled();
 });
 
-test("an answer that goes out before the user's own relays are known gets past their 'restricted'", async () => {
-  const relay = getTestRelay("client-restricted-own");
+test.each([
+  ["before the user's own relays are known", "setOwnRelayUrls"],
+  ["from the page of a relay that a link has brought", "setCurrentRelays"],
+] as const)("an answer that goes out %s gets past their 'restricted'", async (_, tell) => {
+  const relay = getTestRelay(`client-restricted-${tell}`);
   await relay.behave({ greetsWithChallenge: true, refusesEvents: "restricted: members only" });
   const { client } = createTestClient([]);
   const { signer, sign } = createPerson();
   client.signer = signer;
   const publishing = client.publishEvent([relay.url], sign({ tags: [["p", "a".repeat(64)]] }));
-  client.setOwnRelayUrls([relay.url]);
+  client[tell]([relay.url]);
   await expect(publishing).rejects.toThrow();
   expect(signer.signEvent).toHaveBeenCalledOnce();
 });

@@ -34,7 +34,7 @@ export interface PublishingDeps
   extends Pick<Subscriptions, "getAuthenticator" | "emitNewEvent">,
     Pick<SeenEvents, "trackEventSeenOn" | "trackEventExternalSeenOn" | "listenSeen" | "getSeenEventRelays">,
     Pick<AuthorEvents, "updateReplaceableEventCache">,
-    Pick<RelaySettings, "isChosenRelay"> {
+    Pick<RelaySettings, "getBrowsingRelays" | "isChosenRelay"> {
   pool: RelaySource;
   createSeparatePool: () => SeparatePool;
   getSigner: () => EventSigner | undefined;
@@ -153,7 +153,8 @@ export function createPublishing(deps: PublishingDeps) {
     const isAnswer = event.tags.some(([name, value]) => name === "p" && value !== event.pubkey);
     const isAimed = event.kind === AdditionalKind.GIFT_WRAP || event.tags.some(([name]) => name === "-");
     // What was left unsent goes out as the page loads, when the user's own relays aren't known yet.
-    const isLoginWorthTrying = () => !isAnswer || isAimed || deps.isChosenRelay(url);
+    const isLoginWorthTrying = () =>
+      !isAnswer || isAimed || deps.isChosenRelay(url) || deps.getBrowsingRelays().includes(url);
     const relay = await publishTo(pool, url, event, getOwnAuthenticator, isLoginWorthTrying);
     trackEventSeenOn(event.id, relay);
   }
