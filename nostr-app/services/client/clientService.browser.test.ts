@@ -329,7 +329,7 @@ test("a relay that only a link has brought learns who reads there after a press"
   expect(client.isChosenRelay(linked.url)).toBe(false);
 
   const reload = vi.fn();
-  client.awaitOwnRelays([home.url, linked.url], reload);
+  client.awaitChosenRelays([home.url, linked.url], reload);
   client.setOwnRelayUrls([home.url]);
   expect(reload).not.toHaveBeenCalled();
   client.setOwnRelayUrls([linked.url, home.url]);

@@ -11,7 +11,7 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
   let browsingRelays: string[] = [];
   /** Asked for by a press of the user. */
   const wantedRelays = new Set<string>();
-  /** Called with each change of the user's own relays. */
+  /** Called with each change of the chosen relays. */
   const waiting = new Set<() => void>();
   let ownRelays: string[] = [];
   let trustedInsecureRelays: string[] = [];
@@ -30,17 +30,21 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
   // Another tab may change them, too.
   localStorageService.listenChanges(refreshTrustedRelays);
 
+  /** Chosen by the user or the client, and not only named by somebody else's events, or by the address of a link. */
+  const isChosenRelay = (url: string): boolean =>
+    [ownRelays, getDefaultRelayUrls(), getSearchRelayUrls()].flat().includes(url) ||
+    (browsingRelays.includes(url) && wantedRelays.has(url));
+  const checkWaiting = () => waiting.forEach((check) => void check());
+
   return {
     refreshTrustedRelays,
+    isChosenRelay,
     getBrowsingRelays: () => browsingRelays,
 
-    /** Chosen by the user or the client, and not only named by somebody else's events, or by the address of a link. */
-    isChosenRelay: (url: string): boolean =>
-      [ownRelays, getDefaultRelayUrls(), getSearchRelayUrls()].flat().includes(url) ||
-      (browsingRelays.includes(url) && wantedRelays.has(url)),
     /** For a press of the user. It holds while they are on the screen. */
     wantRelays(urls: string[]): void {
       for (const url of urls) wantedRelays.add(url);
+      checkWaiting();
     },
 
     setAllowInsecure(isAllowed: boolean): void {
@@ -51,19 +55,23 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
     setCurrentRelays(urls: string[]): void {
       browsingRelays = urls;
       refreshTrustedRelays();
+      checkWaiting();
     },
     /** All relays that the user has chosen, for whatever purpose. */
     setOwnRelayUrls(urls: string[]): void {
       ownRelays = urls;
       refreshTrustedRelays();
-      for (const check of waiting) check();
+      checkWaiting();
     },
-    /** Calls once all of these are among the user's own, which a page may know only after its first questions. */
-    awaitOwnRelays(urls: string[], onown: () => void): () => void {
+    /**
+     * Calls once all of these are chosen: by a press, or because they are the user's own, which a page may know only after
+     * its first questions.
+     */
+    awaitChosenRelays(urls: string[], onchosen: () => void): () => void {
       const check = () => {
-        if (!urls.every((url) => ownRelays.includes(url))) return;
+        if (!urls.every(isChosenRelay)) return;
         waiting.delete(check);
-        onown();
+        onchosen();
       };
       waiting.add(check);
       check();

@@ -1,8 +1,9 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useLookup } from "../../../providers/hooks/useLookup.ts";
 import type { RelayInfoRecord } from "../../../services/database/records.ts";
 import { getRelayKey, supportsRelayMembership } from "../../../services/relays/relayFeatures.ts";
+import { clientService } from "../../../services/singletons.ts";
 import { relayMembershipService } from "./relayMembershipService.ts";
 
 export interface RelayMembership {
@@ -20,15 +21,20 @@ export function useRelayMembership(relayInfo: RelayInfoRecord): RelayMembership 
   const isSupported = supportsRelayMembership(relayInfo);
   const createKey = (account: string) => `${url} ${account}`;
   const key = isSupported && pubkey ? createKey(pubkey) : undefined;
-  const { value, isFetching } = useLookup(
-    key,
-    async () =>
-      pubkey ? relayMembershipService.checkMembership(url, pubkey, getRelayKey(relayInfo)) : false,
-    Boolean,
-  );
+  const check = async () =>
+    pubkey ? relayMembershipService.checkMembership(url, pubkey, getRelayKey(relayInfo)) : false;
+  const { value, isFetching } = useLookup(key, check, Boolean);
   const [changes, setChanges] = useState(new Map<string, boolean>());
   // While it is asked again its last answer holds.
   const checked = isFetching ? value : (value ?? false);
+  const checkAgain = useEffectEvent(async (account: string) => {
+    if (await check()) setChanges((known) => new Map([[account, true], ...known]));
+  });
+  // Some relays tell only those who have logged in, and for the relay of a link that waits for a press.
+  useEffect(() => {
+    if (key !== undefined && checked === false)
+      return clientService.awaitChosenRelays([url], () => void checkAgain(key));
+  }, [key, checked, url]);
   return {
     isSupported,
     isMember: key === undefined ? false : (changes.get(key) ?? checked),
