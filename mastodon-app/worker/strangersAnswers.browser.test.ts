@@ -19,7 +19,10 @@ it("hands on a whole answer, and stops one that has no end", async () => {
   const take = async (response: Response) =>
     limitStrangers.fetchDidSucceed?.({ event, request: new Request("https://a.example/"), response });
   expect(await (await take(new Response("Tea")))?.text()).toBe("Tea");
-  await expect(take(new Response("Tea", { status: 404 }))).rejects.toThrow("404");
+  // Nor does it take a refusal for something to keep.
+  const refusal = await take(new Response("Not signed", { status: 401 }));
+  expect([refusal?.status, await refusal?.text()]).toEqual([401, "Not signed"]);
+  expect((await take(new Response(null, { status: 204 })))?.status).toBe(204);
   const cancel = vi.fn();
   const endless = new ReadableStream({ pull: (body) => body.enqueue(new Uint8Array(100_000)), cancel });
   await expect(take(new Response(endless))).rejects.toThrow(RangeError);

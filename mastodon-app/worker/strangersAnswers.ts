@@ -12,10 +12,7 @@ export const asksOwnServer =
   ({ request, url }) =>
     request.headers.has("authorization") && address.test(url.href);
 
-/** Hands on, and keeps, only what has come whole. */
+/** Hands on, and keeps, only what has come whole. A refusal is an answer, too: the page needn't ask again. */
 export const limitStrangers: WorkboxPlugin = {
-  async fetchDidSucceed({ response }) {
-    if (!response.ok) throw new TypeError(`HTTP ${response.status}`);
-    return limitAnswer(response, LONGEST_ANSWER);
-  },
+  fetchDidSucceed: ({ response }) => limitAnswer(response, LONGEST_ANSWER),
 };

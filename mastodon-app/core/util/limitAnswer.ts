@@ -15,5 +15,7 @@ export async function limitAnswer(answer: Response, longest: number): Promise<Re
     }
     pieces.push(piece.value);
   }
-  return new Response(new Blob(pieces), { headers: answer.headers });
+  const { status, headers } = answer;
+  // Some answers may have no body, not even an empty one.
+  return new Response(pieces.length > 0 ? new Blob(pieces) : null, { status, headers });
 }
