@@ -85,6 +85,25 @@ test.each([
   },
 );
 
+test("a window above that has left a part of the page to be seen still lies above it", async () => {
+  const { arrive, press, showWindow } = await openPage();
+  expect(await press(1000)).toBe(1);
+  const show = (at: number) => {
+    now = at;
+    document.dispatchEvent(new Event("visibilitychange"));
+  };
+  showWindow(false, 2000);
+  show(3000);
+  arrive(6000);
+  expect(await press(6700)).toBe(1);
+  expect(await press(7100)).toBe(2);
+  showWindow(false, 8000);
+  show(9000);
+  showWindow(true, 12_000);
+  expect(await press(12_200)).toBe(2);
+  expect(await press(12_600)).toBe(3);
+});
+
 test("a pointer that jumps to where it presses counts once the window has been in front for a while", async () => {
   const { arrive, press, showWindow } = await openPage();
   expect(await press(1000)).toBe(1);

@@ -18,6 +18,8 @@ const ACTING_LETTERS = /^[bfl]$/i;
 export function ignoreForeignPresses(signal = new AbortController().signal): void {
   /** Infinity while another window has the focus, -Infinity once something has been pressed here on purpose. */
   let cameToFrontAt = document.hasFocus() ? Number.NEGATIVE_INFINITY : Number.POSITIVE_INFINITY;
+  /** Another window can leave a part of this one to be seen, long before it goes. */
+  let becameVisibleAt = Number.NEGATIVE_INFINITY;
   /** Where the pointer has come upon the page, until it moves on. */
   let arrival: MouseEvent | undefined;
   let isForeign = false;
@@ -28,9 +30,10 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   let isInFrame = false;
 
   const isEarly = ({ timeStamp: at }: Event) =>
-    at - cameToFrontAt > BRINGING_MS && at - cameToFrontAt < NOTICE_MS;
+    [cameToFrontAt, becameVisibleAt].some((since) => at - since > BRINGING_MS && at - since < NOTICE_MS);
   /** No key brings a window to the front: one that seems older than the focus was only quicker. */
-  const isEarlyKey = ({ timeStamp: at }: Event) => Math.abs(at - cameToFrontAt) < NOTICE_MS;
+  const isEarlyKey = ({ timeStamp: at }: Event) =>
+    [cameToFrontAt, becameVisibleAt].some((since) => Math.abs(at - since) < NOTICE_MS);
 
   function noteMove(event: PointerEvent): void {
     if (!arrival) return;
@@ -52,7 +55,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   function judgePress(event: PointerEvent): void {
     pressCount++;
     isForeign = isEarly(event) || isUncovered(event);
-    if (!isForeign) cameToFrontAt = Number.NEGATIVE_INFINITY;
+    if (!isForeign) cameToFrontAt = becameVisibleAt = Number.NEGATIVE_INFINITY;
   }
 
   function drop(event: Event): void {
@@ -96,7 +99,10 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   }
 
   function handleVisibility({ timeStamp }: Event): void {
-    if (document.visibilityState === "visible") cameToFrontAt = timeStamp;
+    if (document.visibilityState !== "visible") return;
+    becameVisibleAt = timeStamp;
+    // Behind another window it stays until it has the focus.
+    cameToFrontAt = Math.max(cameToFrontAt, timeStamp);
   }
 
   const capturing = { capture: true, signal };
