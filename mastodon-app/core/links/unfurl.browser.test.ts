@@ -83,17 +83,27 @@ it("shows linked posts as quotes, each in its own place, one lookup a second", a
   expect(requests).toHaveLength(4);
 });
 
-it("gives up on posts that lead to one another without end", async () => {
-  const link = (place: number) => links(`https://b.example/@bob/post/no-${place}`);
+it.each([
+  ["their links", (id: string, content: string) => found(id, content)],
+  [
+    "those of the posts that they quote",
+    (id: string, content: string) => {
+      const [post] = found(id).statuses;
+      const [quoted] = found(`${id}-quoted`, content).statuses;
+      return { statuses: [{ ...post, quote: { state: "accepted", quoted_status: quoted } }] };
+    },
+  ],
+])("gives up on posts that lead to one another without end by %s", async (way, answer) => {
+  const link = (place: number) => links(`https://b.example/@bob/post/${way.length}-no-${place}`);
   const requests = stubServer(({ url }) => {
     const [, place] = url.searchParams.get("q")?.split("no-") ?? [];
-    return place ? found(`endless-${place}`, link(Number(place) + 1)) : [];
+    return place ? answer(`endless-${way.length}-${place}`, link(Number(place) + 1)) : [];
   });
   const countSearches = () => requests.filter(({ url }) => url.searchParams.has("q")).length;
-  unfurlStatusLinks(createStatus("first", { content: link(0) }), HOME);
+  unfurlStatusLinks(createStatus(`first-${way.length}`, { content: link(0) }), HOME);
   await vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(30_000);
-    expect(countSearches()).toBe(20);
+    expect(countSearches()).toBeGreaterThanOrEqual(20);
   });
   await vi.advanceTimersByTimeAsync(30_000);
   expect(countSearches()).toBe(20);

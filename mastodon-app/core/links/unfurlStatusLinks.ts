@@ -31,12 +31,16 @@ function mayLookUp(link: string, allowance: Set<string>): boolean {
   return true;
 }
 
-/** Looks for other posts behind the links of a post, and shows those as its quotes. */
-export function unfurlStatusLinks(post: StoredStatus, instance?: string): void {
+/**
+ * Looks for other posts behind the links of a post, and shows those as its quotes.
+ * @param quotedBy shares its lookups with the post
+ */
+export function unfurlStatusLinks(post: StoredStatus, instance?: string, quotedBy?: StoredStatus): void {
   const key = statusKey(post.id, instance);
   if (!key || !/<a/i.test(post.content ?? "")) return;
   const { instance: server } = clientApi();
-  const allowance = allowances.get(key) ?? new Set();
+  const shared = allowances.get(statusKey(quotedBy?.id, instance) ?? "");
+  const allowance = allowances.get(key) ?? shared ?? new Set();
   allowances.set(key, allowance);
   for (const [position, link] of findPostLinks(post).entries()) {
     if (getKnownPostLink(server, link) === undefined && !mayLookUp(link, allowance)) continue;

@@ -156,6 +156,6 @@ async function followUp(
     const { unfurlStatusLinks } = later.links;
     unfurlStatusLinks(post, instance);
     const quoted = getQuotedStatus(post);
-    if (quoted?.content) unfurlStatusLinks(quoted, instance);
+    if (quoted?.content) unfurlStatusLinks(quoted, instance, post);
   }
 }
