@@ -58,11 +58,17 @@ export class FocusedPostPin {
   pinFirst(): void {
     if (this.#hasScrolledToLargePost || !this.#root.querySelector(".large-post")) return;
     this.#hasScrolledToLargePost = true;
-    this.keepPinned();
+    if (!this.#userScroll.userHasScrolled) this.pin();
   }
 
   /** While more is drawn above it. */
   keepPinned(): void {
-    if (!this.#userScroll.userHasScrolled) this.pin();
+    if (this.#stopPinning && !this.#userScroll.userHasScrolled) this.pin();
+  }
+
+  /** For readers who come back to another place of the page. */
+  letGo(): void {
+    this.#stopPinning?.();
+    this.#stopPinning = null;
   }
 }

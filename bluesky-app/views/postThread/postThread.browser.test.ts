@@ -75,6 +75,36 @@ it("draws hundreds of posts above, and of hidden replies, little by little and s
   await vi.waitFor(() => expect(getPlace()).toBe(place));
 });
 
+it("leaves the reader who comes back where they were while posts above are still being drawn", async () => {
+  const idleWork: IdleRequestCallback[] = [];
+  vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => idleWork.push(work));
+  let parent: object | undefined;
+  for (let rkey = 0; rkey < 150; rkey++) parent = { post: makePost(`b/${rkey}`), ...(parent && { parent }) };
+  const post = makePost("a/1", { parent: "b/149" });
+  screen = await openScreen(postThreadView, {
+    params: { handleOrDid: post.author.did, rkey: "1" },
+    api: {
+      getPostThread: async () => ({ post, parent, replies: [] }),
+      getPostThreadOther: async () => [],
+      getPosts: async () => [],
+    },
+  });
+  const { root, show, hide } = screen;
+  const countPosts = () => root.querySelectorAll(".small-post").length;
+  const getPlace = () => Math.round(root.querySelector(".large-post")?.getBoundingClientRect().top ?? 0);
+  await vi.waitFor(() => expect(countPosts()).toBe(100));
+  await vi.waitFor(() => expect(getPlace()).toBeLessThan(200));
+  window.dispatchEvent(new WheelEvent("wheel"));
+  window.scrollBy({ top: -2000, behavior: "instant" });
+  const place = getPlace();
+  expect(place).toBeGreaterThan(1000);
+  hide();
+  show("restore");
+  idleWork.at(-1)?.({ didTimeout: false, timeRemaining: () => 10 });
+  await vi.waitFor(() => expect(countPosts()).toBe(150));
+  await vi.waitFor(() => expect(getPlace()).toBe(place));
+});
+
 it("is short of a reply that can't be drawn, and of nothing else", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const images = { $type: "app.bsky.embed.images#view", images: [null] } as unknown as PostView["embed"];

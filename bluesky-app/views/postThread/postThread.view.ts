@@ -154,8 +154,12 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
   });
   onPageHide(root, () => drawingChains.cancel());
   onPageShow(root, ({ action, scrollY }) => {
-    if (action === "restore") window.scrollTo({ top: scrollY, behavior: "instant" });
-    else focusedPost.pin();
+    if (action === "restore") {
+      focusedPost.letGo();
+      window.scrollTo({ top: scrollY, behavior: "instant" });
+    } else {
+      focusedPost.pin();
+    }
     // The status holds the failure, and the screen shows it.
     requests
       .loadPostThread(postUri)
