@@ -52,6 +52,8 @@ export const isRepeatedPress = (): boolean => isRepeated;
 /** Whoever aims at one window sees only after a while that another one has come under the pointer. */
 const NOTICE_MS = 500;
 let cameToFrontAtMs = Number.NEGATIVE_INFINITY;
+/** Since when the pointer has been above this page; not known when another window may have opened there since. */
+let pointedAtMs = Number.POSITIVE_INFINITY;
 let isPressing = false;
 /** Whether a key has been pressed since, and not only held. */
 let hasKey = true;
@@ -70,6 +72,18 @@ globalThis.window?.addEventListener("focus", () => {
   cameToFrontAtMs = performance.now();
   hasKey = false;
 });
+globalThis.window?.addEventListener("blur", () => {
+  pointedAtMs = Number.POSITIVE_INFINITY;
+});
+globalThis.document?.documentElement.addEventListener("pointerenter", ({ timeStamp }) => {
+  pointedAtMs = timeStamp;
+});
+/** Whoever comes from the address bar, or a window beside this one, brings it to the front by the press itself. */
+function noteFirstPress({ timeStamp }: PointerEvent): void {
+  if (timeStamp <= cameToFrontAtMs) cameToFrontAtMs = Math.min(cameToFrontAtMs, pointedAtMs);
+}
+globalThis.window?.addEventListener("pointerdown", noteFirstPress, { capture: true });
+
 /** A key that is still held from another site's window presses and sends nothing here. */
 function dropHeldKey(event: KeyboardEvent): void {
   hasKey ||= !event.repeat;
