@@ -23,6 +23,7 @@ import { AccountMenu } from "./AccountMenu.tsx";
 import { AccountMetadataBox } from "./AccountMetadataBox.tsx";
 import { type AccountFilters, readFilters } from "./accountFilters.ts";
 import { createAccountPosts, getHandle } from "./accountPosts.ts";
+import { BelievedAccount } from "./BelievedAccount.tsx";
 import { useAccount } from "./useAccount.ts";
 import "./accounts.css";
 import { askUntilKnown } from "../../core/util/askUntilKnown.ts";
@@ -37,7 +38,11 @@ export function AccountStatuses({ columnMode, id: columnID }: ColumnProps) {
   const id = (columnMode ? columnID : params.id) ?? "";
   const { instance } = clientApi({ instance: columnMode ? undefined : params.instance });
   // Ids repeat between servers.
-  return <AccountPage key={`${id}@${instance}`} id={id} instance={instance} isColumn={Boolean(columnMode)} />;
+  return (
+    <BelievedAccount key={`${id}@${instance}`} id={id} instance={instance} title={t("Posts")}>
+      <AccountPage id={id} instance={instance} isColumn={Boolean(columnMode)} />
+    </BelievedAccount>
+  );
 }
 
 interface AccountPageProps {

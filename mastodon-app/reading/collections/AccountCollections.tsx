@@ -19,6 +19,7 @@ import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { toUnicode } from "../../core/util/domain.ts";
 import { opensElsewhere } from "../../core/util/opensElsewhere.ts";
+import { BelievedAccount } from "../accounts/BelievedAccount.tsx";
 import { useAccount } from "../accounts/useAccount.ts";
 import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
@@ -49,7 +50,17 @@ export function AccountCollections() {
   const isFeaturing = search.has("ic");
   const isOwn = id === getCurrentAccountID() && instance === clientApi().instance;
   if (isFeaturing && !isOwn) return <Navigate to={`/${instance}/a/${id}/c`} />;
-  return <Collections key={`${instance} ${id} ${isFeaturing}`} {...{ id, instance, isFeaturing, isOwn }} />;
+  return (
+    <BelievedAccount
+      key={`${instance} ${id} ${isFeaturing}`}
+      id={id}
+      instance={instance}
+      title={t("Collections")}
+      path="/c"
+    >
+      <Collections {...{ id, instance, isFeaturing, isOwn }} />
+    </BelievedAccount>
+  );
 }
 
 interface CollectionsProps {

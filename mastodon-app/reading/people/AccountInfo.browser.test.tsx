@@ -58,6 +58,18 @@ it("shows an account as its server has described it last, whatever post it was o
   expect(find(".note").textContent).toBe("New");
 });
 
+it("what a stranger's server makes of somebody never stands beside how the user stands to them", async () => {
+  const told = createAnn("8", { acct: "ann@b.example", url: "https://b.example/@ann", note: "Made up" });
+  const known = { ...createAnswer("Real", 4), id: "9", acct: "ann@b.example" };
+  stubServer(({ url }) => {
+    if (url.pathname.endsWith("/search")) return { accounts: [known], statuses: [], hashtags: [] };
+    return url.pathname.endsWith("/relationships") ? [{ id: "9", followedBy: true }] : [];
+  });
+  draw(<AccountInfo account={told} instance="evil.example" />);
+  await expect.poll(() => document.body.textContent).toContain("Follows you");
+  expect(find(".note").textContent).toBe("Real");
+});
+
 it("says what the pictures of an account show", () => {
   stubServer(() => []);
   const pictures = { avatar: createPicture(4), avatarDescription: "Ann laughs", headerDescription: "A pier" };

@@ -12,7 +12,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { LongWait } from "../../core/kit/LongWait.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
-import { getFamiliarFollowers, type Relationship } from "../../core/kit/people/relationships.ts";
+import { getFamiliarFollowers } from "../../core/kit/people/relationships.ts";
 import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useLoggedIn } from "../../core/start/loggedIn.ts";
 import { accountKey } from "../../core/state/accountKey.ts";
@@ -20,6 +20,7 @@ import { states } from "../../core/state/states.ts";
 import { isCurrentAccount, saveAccounts } from "../../core/storage/accounts.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { fetchAccount } from "../accounts/accountPosts.ts";
+import { isHearsay } from "../accounts/accountSource.ts";
 import { AccountBanner } from "./AccountBanner.tsx";
 import { AccountCounts } from "./AccountCounts.tsx";
 import { AccountMenuBlock } from "./AccountMenuBlock.tsx";
@@ -30,6 +31,7 @@ import { Endorsements } from "./Endorsements.tsx";
 import { PostingStatsBox } from "./PostingStatsBox.tsx";
 import { fetchPostingStats, type PostingStats } from "./postingStats.ts";
 import { type EndorsementsPanel, RelatedActions } from "./RelatedActions.tsx";
+import type { KnownRelationship } from "./useRelatedAccount.ts";
 import "./people.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
@@ -56,6 +58,7 @@ export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProp
   const [found, setFound] = useState<Account | null>(
     typeof account === "string" ? null : getNewestAccount(account, instance),
   );
+  const [ownCopy, setOwnCopy] = useState<Account>();
   const [hasFailed, setFailed] = useState(false);
   const [runs] = useState(() => new LatestRun());
   // A damaged profile leaves the rest of its page alone.
@@ -85,7 +88,16 @@ export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProp
 
   if (damage || hasFailed) return <FailedAccount account={account} onRetry={() => void load()} />;
   if (!found) return <AccountSkeleton standalone={props.standalone} />;
-  return <KnownAccountInfo key={accountKey(found.id, instance)} {...props} info={found} onChange={show} />;
+  if (ownCopy) return <AccountInfo {...props} account={ownCopy} instance={clientApi().instance} />;
+  return (
+    <KnownAccountInfo
+      key={accountKey(found.id, instance)}
+      {...props}
+      info={found}
+      onChange={show}
+      onOwnCopy={setOwnCopy}
+    />
+  );
 }
 
 /** Names whom it was about, whose page can still be opened outside. A damaged account would be no better a second time. */
@@ -164,9 +176,12 @@ interface KnownAccountInfoProps extends Omit<AccountInfoProps, "account" | "fetc
   info: Account;
   /** The user has changed their profile. */
   onChange: (info: Account) => void;
+  /** The user's own server knows better who it is. */
+  onOwnCopy: (info: Account) => void;
 }
 
-function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChange }: KnownAccountInfoProps) {
+function KnownAccountInfo(props: KnownAccountInfoProps) {
+  const { info, instance, standalone, showEndorsements, onChange, onOwnCopy } = props;
   const root = useRef<HTMLDivElement>(null);
   const [familiar, setFamiliar] = useState<readonly mastodon.v1.Account[]>([]);
   const [ownId, setOwnId] = useState<string>();
@@ -179,13 +194,9 @@ function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChan
   const banner = getBanner(info);
   useOwnRecord(info, instance, isSelf);
 
-  function handleRelationship({
-    relationship,
-    currentID,
-  }: {
-    relationship: Relationship;
-    currentID: string;
-  }) {
+  function handleRelationship({ relationship, currentID, account }: KnownRelationship) {
+    // How the user stands to somebody never stands beside what a stranger's server makes of them.
+    if (!standalone && isHearsay(info, instance)) return onOwnCopy(account);
     setOwnId(currentID);
     if (relationship.following) return;
     if (!standalone && info.statusesCount > 0) void posting.load();

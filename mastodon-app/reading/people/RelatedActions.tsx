@@ -5,7 +5,6 @@ import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { AccountActionsMenu } from "./AccountActionsMenu.tsx";
@@ -14,7 +13,7 @@ import { FollowButton } from "./FollowButton.tsx";
 import { PrivateNoteSheet } from "./PrivateNoteSheet.tsx";
 import { showAccountCode } from "./showAccountCode.ts";
 import { TranslatedBio } from "./TranslatedBio.tsx";
-import { type RelatedAccount, useRelatedAccount } from "./useRelatedAccount.ts";
+import { type KnownRelationship, type RelatedAccount, useRelatedAccount } from "./useRelatedAccount.ts";
 import "./people.css";
 
 /** Open only if the account features anybody, after the user has begun to follow it. */
@@ -31,7 +30,7 @@ export interface RelatedActionsProps {
   showEndorsements?: boolean;
   renderEndorsements: EndorsementsPanel;
   setRenderEndorsements: (panel: EndorsementsPanel) => void;
-  onRelationshipChange: (related: { relationship: Relationship; currentID: string }) => void;
+  onRelationshipChange: (related: KnownRelationship) => void;
   setShowEditProfile: (isShown: boolean) => void;
 }
 

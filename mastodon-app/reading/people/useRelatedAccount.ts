@@ -25,6 +25,13 @@ export interface RelatedAccount extends Related {
   setRelationship: (relationship: Relationship) => void;
 }
 
+export interface KnownRelationship {
+  relationship: Relationship;
+  currentID: string;
+  /** As the user's own server knows it */
+  account: Account;
+}
+
 /** For every place that shows it */
 const setRelationship = (relationship: Relationship) => {
   states.relationships[relationship.id] = relationship;
@@ -37,7 +44,7 @@ const setRelationship = (relationship: Relationship) => {
 export function useRelatedAccount(
   info: Account,
   instance: string,
-  onKnown: (related: { relationship: Relationship; currentID: string }) => void,
+  onKnown: (related: KnownRelationship) => void,
 ): RelatedAccount {
   const [state, setState] = useState<RelatedAccount["state"]>("loading");
   const [found, setFound] = useState<Related>(NOBODY);
@@ -56,7 +63,7 @@ export function useRelatedAccount(
         const { account, relationship } = related;
         setFound(related);
         setState("default");
-        if (account && relationship) onKnown({ relationship, currentID: account.id });
+        if (account && relationship) onKnown({ relationship, currentID: account.id, account });
       } catch {
         if (!isWanted) return;
         setState("error");
