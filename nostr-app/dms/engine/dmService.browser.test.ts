@@ -47,6 +47,37 @@ describe("two devices of one account and a peer", () => {
     expect(heard).toHaveBeenCalledTimes(2);
   });
 
+  test("a relay whose history never ends holds up no message from another one that was lost for a while", async () => {
+    const [endless, honest] = [getTestRelay("dm-endless"), getTestRelay("dm-endless-other")];
+    const ada = await startReadyDevice([honest]);
+    const person = createPerson();
+    await publishDmRelays(person, [endless, honest], [honest]);
+    const bo = await startDmDevice({ person, relays: [endless, honest], defaultRelays: [honest] });
+    await bo.encryptionKeys.initializeEncryption(person.signer, person.pubkey);
+    const { query } = bo.client;
+    vi.spyOn(bo.client, "query").mockImplementation(async (urls, filter, handlers) => {
+      const { until = Math.floor(Date.now() / 1000) } = [filter].flat()[0] ?? {};
+      if (urls[0] !== endless.url) return query(urls, filter, handlers);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      handlers?.onanswer?.(endless.url);
+      return [ada.person.sign({ kind: 1059, tags: [["p", bo.pubkey]], created_at: until - 1 })];
+    });
+    await endless.behave({ refusesEvents: "blocked: not here" });
+    void bo.start();
+    await expect.poll(() => honest.connections()).toBe(2);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["one"]);
+    bo.pool.setNetworkOnline(false);
+    await honest.drop();
+    for (const text of ["two", "three", "four"]) {
+      const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, text);
+      await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sent");
+    }
+    bo.pool.setNetworkOnline(true);
+    await bo.pool.checkRelays();
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["one", "two", "three", "four"]);
+  });
+
   test("a photo that answers a message arrives with the quote", async () => {
     const relays = [getTestRelay("dm-photo")];
     const ada = await startReadyDevice(relays);

@@ -172,8 +172,9 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
       newestRequestAt: 0,
     };
     const requested = new Set<string>();
-    let isSyncing = false;
-    let lastSyncAt = Number.NEGATIVE_INFINITY;
+    /** Each relay by itself: one whose history never ends must not hold up what the others have. */
+    const syncing = new Set<string>();
+    const lastSyncAt = new Map<string, number>();
 
     async function sync(relayUrl: string): Promise<void> {
       if (failedLogins.has(relayUrl)) return;
@@ -188,29 +189,30 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
         if (signal.aborted) return;
         console.error("[DM] failed to fetch messages:", error);
       }
-      untilOnline(retryAfterMs, signal).then(() => requestSync(relayUrl));
+      untilOnline(retryAfterMs, signal).then(() => requestSync(relayUrl, true));
     }
 
-    /** One synchronisation at a time; who asks meanwhile has a turn of his own. */
-    async function requestSync(relayUrl: string): Promise<void> {
+    /** One synchronisation of a relay at a time; who asks meanwhile has a turn of his own. */
+    async function requestSync(relayUrl: string, hasWaited = false): Promise<void> {
       requested.add(relayUrl);
-      if (isSyncing || signal.aborted) return;
-      isSyncing = true;
-      let isBack = false;
-      while (requested.size > 0 && !signal.aborted) {
+      if (syncing.has(relayUrl) || signal.aborted) return;
+      syncing.add(relayUrl);
+      let lastAt = lastSyncAt.get(relayUrl) ?? Number.NEGATIVE_INFINITY;
+      let isBack = hasWaited && hasComeOnlineSince(lastAt);
+      while (requested.has(relayUrl) && !signal.aborted) {
         // Whoever comes back reads on at once.
-        if (!isBack) await untilOnline(lastSyncAt + retryAfterMs - performance.now(), signal);
+        if (!isBack) await untilOnline(lastAt + retryAfterMs - performance.now(), signal);
         if (signal.aborted) return;
-        const urls = [...requested];
-        requested.clear();
-        lastSyncAt = performance.now();
-        await Promise.all(urls.map(sync));
+        requested.delete(relayUrl);
+        lastAt = performance.now();
+        lastSyncAt.set(relayUrl, lastAt);
+        await sync(relayUrl);
         // A silent relay may have been waited for meanwhile.
-        isBack = hasComeOnlineSince(lastSyncAt);
+        isBack = hasComeOnlineSince(lastAt);
         if (!signal.aborted) listeners.tell("dataChanged");
         void followRelays(run, relayUrls);
       }
-      isSyncing = false;
+      syncing.delete(relayUrl);
     }
 
     const relayUrls = await client.fetchDmRelays(run.account);
@@ -225,19 +227,19 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
       for (const relayUrl of relayUrls) requestSync(relayUrl);
     };
     globalThis.window?.addEventListener("online", requestAll, { signal });
-    isSyncing = true;
     run.isUnanswered = true;
-    lastSyncAt = performance.now();
     await Promise.all(
       relayUrls.map(async (relayUrl) => {
+        syncing.add(relayUrl);
+        lastSyncAt.set(relayUrl, performance.now());
         // A message that comes between the two would be missed the other way round.
         await listen(run, relayUrl, hearing);
         if (!signal.aborted) await sync(relayUrl);
+        syncing.delete(relayUrl);
+        if (requested.has(relayUrl)) void requestSync(relayUrl);
       }),
     );
-    isSyncing = false;
     signal.throwIfAborted();
-    for (const relayUrl of requested) requestSync(relayUrl);
   }
 
   return { start };
