@@ -31,6 +31,7 @@ function beginElsewhere(older: Record<string, string>, beganMs: number): void {
   const here = { ...sessionStorage };
   goBackTo(older);
   vi.spyOn(performance, "timeOrigin", "get").mockReturnValue(beganMs);
+  vi.spyOn(Date, "now").mockReturnValue(Number(here["tab-copied-at"]) + 1000);
   setTabAccount("did:ana");
   vi.restoreAllMocks();
   goBackTo(here);
@@ -117,6 +118,7 @@ test("of a tab and its duplicate each keeps its own account and words, and the o
   beginElsewhere(original, performance.timeOrigin + 1000);
   expect(sessionStorage.getItem("tab")).toBe(original.tab);
   expect(readCopy()).toContain(`${performance.timeOrigin}`);
+  expect(JSON.parse(readCopy() ?? "").copiedAtMs).toBeGreaterThan(Number(original["tab-copied-at"]) + 1000);
 
   beginElsewhere(original, performance.timeOrigin - 1000);
   expect(sessionStorage.getItem("tab")).not.toBe(original.tab);
@@ -125,6 +127,17 @@ test("of a tab and its duplicate each keeps its own account and words, and the o
   expect(readCopy()).toContain("did:ana");
   openAgain({ tab: `${original.tab} did:ana` });
   expect(readUnsent("message/1")).toBe("Half a thought");
+});
+
+test("a duplicate is told from its original also where the host app has signed in", () => {
+  localStorage.clear();
+  sessionStorage.removeItem("oauth_current_did");
+  keepUnsentFor("did:ana", () => true);
+  const { tab } = sessionStorage;
+  const key = `tab-copy/account/${tab}`;
+  sessionStorage.removeItem("tab-copied-at");
+  window.dispatchEvent(new StorageEvent("storage", { key, newValue: localStorage.getItem(key) }));
+  expect(sessionStorage.getItem("tab")).not.toBe(tab);
 });
 
 test("signing out in another tab drops that account's words, and only those", () => {

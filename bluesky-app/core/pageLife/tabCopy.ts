@@ -37,10 +37,11 @@ export function copyTab(did: string): void {
 }
 
 function copyAccount(): void {
+  if (sessionStorage.getItem(NAME_KEY) === null) return;
+  // None where the host app has signed in. Duplicates are told by this copy there, too.
   const did = sessionStorage.getItem(CURRENT_DID_KEY);
-  if (did === null || sessionStorage.getItem(NAME_KEY) === null) return;
   try {
-    writeCopy(ACCOUNT, [[CURRENT_DID_KEY, did]]);
+    writeCopy(ACCOUNT, did === null ? [] : [[CURRENT_DID_KEY, did]]);
   } catch (error) {
     console.warn("Whose tab this is could not be kept for when it comes back", error);
   }
@@ -68,6 +69,8 @@ export function keepTabApart(did: string, isSignedIn: () => boolean): void {
     const { copiedAtMs, beganMs } = JSON.parse(newValue);
     // What other pages of this tab have written is heard once Back brings this one again.
     if (copiedAtMs <= readCopiedAtMs()) return;
+    // The answer has to be newer, also by a clock that stands still for a while.
+    sessionStorage.setItem(COPIED_AT_KEY, String(copiedAtMs));
     if (beganMs <= performance.timeOrigin) {
       sessionStorage.setItem(NAME_KEY, createName());
       nameEntry();
