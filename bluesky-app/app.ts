@@ -3,7 +3,6 @@ import { closeWithAnimation } from "./core/page/dialogHelpers.ts";
 import { holdPlace } from "./core/page/heldPlace.ts";
 import { scrollLocks } from "./core/page/scrollLocks.ts";
 import { showToast } from "./core/page/toasts.ts";
-import { onceShown } from "./core/pageLife/drawnAhead.ts";
 import { keepTypedFields } from "./core/pageLife/keepTypedFields.ts";
 import { renewWhenOutdated } from "./core/pageLife/renewPage.ts";
 import { type RouteParams, Router } from "./core/router.ts";
@@ -43,6 +42,7 @@ import { registerRoutes } from "./routes.ts";
 import { ignoreForeignPresses } from "./startup/foreignPresses.ts";
 import { interceptLinks } from "./startup/linkInterception.ts";
 import { dispatchNativeRefreshEnded } from "./startup/nativeRefresh.ts";
+import { readyForQuestions } from "./startup/questionsByAddress.ts";
 import { ignoreStrayClicks } from "./startup/strayClicks.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
 import { waitForFirstFeed } from "./views/home/firstFeed.ts";
@@ -319,8 +319,7 @@ export async function main(): Promise<void> {
     showToast("That didn't work. Check your connection and try again.", { style: "error" }),
   );
   if (isNative()) document.body.classList.add("native");
-  // The address may hold a wish that its reader is asked about.
-  if (window.location.search) await new Promise<void>(onceShown);
+  await readyForQuestions();
   handleAppViewResetQueryParam();
   const { router, context } = await createServices();
   setUpRouter(router, context);

@@ -85,6 +85,22 @@ test("a page that was drawn before anybody has opened the link asks once it is s
   expect(confirm).toHaveBeenCalledOnce();
 });
 
+test("keys that were meant for the site behind the link don't agree to its account", async () => {
+  const device = await createBensDevice();
+  const confirm = vi.spyOn(window, "confirm").mockReturnValue(true);
+  openLink(ada.nsec);
+  const starting = startTestAccounts({ device });
+  const pressing = setInterval(
+    () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" })),
+    100,
+  );
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(confirm).not.toHaveBeenCalled();
+  clearInterval(pressing);
+  await starting;
+  expect(confirm).toHaveBeenCalledOnce();
+});
+
 test("a link opened while the client runs leaves the page on view as it was", async () => {
   const handlePopState = vi.fn();
   window.addEventListener("popstate", handlePopState);

@@ -2,6 +2,7 @@ import { npubEncode } from "nostr-tools/nip19";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Logins } from "../../providers/contexts/NostrContext.ts";
 import { formatNpub } from "../../services/events/userIds.ts";
+import { untilNobodyTypes } from "../../services/util/confirmLate.ts";
 import { NsecSigner } from "../signers/NsecSigner.ts";
 
 const FRAGMENT = "#nostr-login";
@@ -62,8 +63,10 @@ export function listenAddressLogins(handle: (login: string) => void): () => void
 }
 
 /** Asks before somebody becomes a stranger through a link; without accounts there is nothing to lose. */
-function isWanted(login: string, hasAccounts: boolean): boolean {
+async function isWanted(login: string, hasAccounts: boolean): Promise<boolean> {
   if (!hasAccounts) return true;
+  // The site that has led here may have had its reader press Enter again and again.
+  await untilNobodyTypes();
   const account = login.startsWith("nsec")
     ? `\n${formatNpub(npubEncode(new NsecSigner().login(login)))}`
     : "";
@@ -90,7 +93,7 @@ export async function logInByAddress(
   ].find(({ start }) => login.startsWith(start));
   if (!logIn) return true;
   await untilShown();
-  if (!isWanted(login, hasAccounts)) return false;
+  if (!(await isWanted(login, hasAccounts))) return false;
   await logIn.run(login);
   return true;
 }

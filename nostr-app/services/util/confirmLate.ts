@@ -2,7 +2,8 @@ const FIELDS = "input, textarea, [contenteditable]";
 /** After that nobody is in the middle of a sentence. */
 const PAUSE_MS = 1000;
 
-function untilNobodyTypes(): Promise<void> {
+/** Also who goes on pressing keys that were meant for another page is none who agrees to what this one asks. */
+export function untilNobodyTypes(): Promise<void> {
   return new Promise((resolve) => {
     let timer: ReturnType<typeof setTimeout>;
     function wait(): void {
