@@ -28,7 +28,8 @@ const ILSE = "https://first.example/@ilse";
 const REAL = createPerson("7", "ilse@first.example", ILSE, "Real");
 const AT_HOME = createPerson("3", "ilse", ILSE, "At home");
 
-const Pages = () => <Routes location={useLocation()} routes={{ "/:instance?/a/:id": AccountStatuses }} />;
+const ROUTES = { "/:instance?/a/:id": () => <AccountStatuses /> };
+const Pages = () => <Routes location={useLocation()} routes={ROUTES} />;
 
 // Each has an id of its own: what a server said of one last is remembered.
 it.each([

@@ -11,7 +11,8 @@ it("is kept for the next start, unless its posts would fill the storage of the w
     const entries = Array.from({ length: 12 }, (_, id) =>
       createStatus(`${length}-${id}`, { content: "x".repeat(length) }),
     );
-    keepWindow("home", "a.example", { place: { entries, showNewer: false, showOlder: true }, updatedAt: 1 });
+    const place = { entries, minID: undefined, maxID: undefined, showNewer: false, showOlder: true };
+    keepWindow("home", "a.example", { place, updatedAt: 1 });
   };
   keep(5000);
   expect(readWindow("home", "a.example")?.place.entries).toHaveLength(12);

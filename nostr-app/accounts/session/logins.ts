@@ -154,12 +154,13 @@ export function createLogins(deps: LoginDeps): Logins {
       );
       unfinished = { input, clientSecretKey: signer.getClientSecretKey() };
       const pubkey = await signer.login(input);
-      const owner = newKey && new NsecSigner();
+      const owner = new NsecSigner();
       // The signer elsewhere may take its time, and the new account is in use meanwhile.
-      if (owner?.login(newKey.secretKey) !== pubkey) await signer.checkOwner(pubkey, Boolean(centralUrl));
+      if (!newKey || owner.login(newKey.secretKey) !== pubkey)
+        await signer.checkOwner(pubkey, Boolean(centralUrl));
       unfinished = undefined;
       const finishing = finishRemote(number, signer, pubkey, centralUrl, newKey?.madeAtMs);
-      if (owner) giveFirstLists(owner, newKey.madeAtMs);
+      if (newKey) giveFirstLists(owner, newKey.madeAtMs);
       return finishing;
     },
 

@@ -19,7 +19,7 @@ export function LoginWanted({ subRequests, reload }: LoginWantedProps) {
   const urlsText = JSON.stringify(subRequests.flatMap(({ urls }) => urls));
   useEffect(() => {
     // Visitors would be refused again.
-    if (clientService.signer) return clientService.awaitChosenRelays(JSON.parse(urlsText), reload);
+    return clientService.signer && clientService.awaitChosenRelays(JSON.parse(urlsText), reload);
   }, [urlsText, reload]);
   return (
     <div className="feed-end">

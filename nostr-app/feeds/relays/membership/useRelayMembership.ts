@@ -32,8 +32,8 @@ export function useRelayMembership(relayInfo: RelayInfoRecord): RelayMembership 
   });
   // Some relays tell only those who have logged in, and for the relay of a link that waits for a press.
   useEffect(() => {
-    if (key !== undefined && checked === false)
-      return clientService.awaitChosenRelays([url], () => void checkAgain(key));
+    if (key === undefined || checked !== false) return undefined;
+    return clientService.awaitChosenRelays([url], () => void checkAgain(key));
   }, [key, checked, url]);
   return {
     isSupported,

@@ -33,6 +33,8 @@ test("whom only the relay in the code knows is read where the relay list there s
     database,
     fetchFollowings: async () => [],
     getBrowsingRelays: () => [],
+    isChosenRelay: () => true,
+    getPubkey: () => undefined,
     fetchEventFromRelays: async ([url], { kinds }: Filter) =>
       url === hint ? events.find(({ kind }) => kinds?.includes(kind)) : undefined,
   });
@@ -63,6 +65,8 @@ test("a row that asks for its author in several places reads the database once, 
     database,
     fetchFollowings: async () => [],
     getBrowsingRelays: () => [],
+    isChosenRelay: () => true,
+    getPubkey: () => undefined,
     fetchEventFromRelays: async () => undefined,
   });
   const profiles = await Promise.all(

@@ -22,6 +22,8 @@ function setUp() {
     getSigner: () => undefined,
     getPubkey: () => undefined,
     isChosenRelay: () => true,
+    getBrowsingRelays: () => [],
+    wantRelays: () => {},
     trackEventSeenOn: () => {},
   });
   const cache = new Map<string, NostrEvent>();
