@@ -106,6 +106,8 @@ test("whoever first refuses a relay's login and then agrees follows what is new 
     JSON.stringify({ pubkey, signerType: "nip-07" }),
   );
   await page.goto(`/relays/${encodeURIComponent(url)}`);
+  // A link has led here: the relay learns of nobody who doesn't want it.
+  await page.getByRole("button", { name: "Login" }).click();
   const again = page.getByRole("button", { name: "Try loading more" });
   await again.waitFor();
   isRefused = false;

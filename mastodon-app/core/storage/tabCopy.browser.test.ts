@@ -34,6 +34,7 @@ function beginElsewhere(older: object, beganMs: number): void {
   const here = { ...sessionStorage };
   goBackTo(older);
   vi.spyOn(performance, "timeOrigin", "get").mockReturnValue(beganMs);
+  vi.spyOn(Date, "now").mockReturnValue(Number(here.tabCopiedAt) + 1000);
   copyChoice();
   vi.restoreAllMocks();
   const key = `tabCopy account ${sessionStorage.tab}`;

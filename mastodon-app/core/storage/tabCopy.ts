@@ -111,6 +111,8 @@ function keepApart({ key, newValue }: StorageEvent): void {
   const [copiedAtMs = 0, beganMs = 0] = newValue.split(" ", 2).map(Number);
   // What other pages of this tab have written is heard once Back brings this one again.
   if (copiedAtMs <= Number(session.get(COPIED_AT))) return;
+  // The answer has to be newer, also by a clock that stands still for a while.
+  session.set(COPIED_AT, String(copiedAtMs));
   if (beganMs <= performance.timeOrigin) {
     session.set(NAME, createName());
     if (session.get(NAME) === name) return;

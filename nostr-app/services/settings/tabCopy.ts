@@ -149,6 +149,8 @@ export function followCopy({ key, newValue }: Pick<StorageEvent, "key" | "newVal
   const { keptAtMs, beganMs } = Object(parseJson(newValue));
   // What other pages of this tab have written is heard once Back brings this one again.
   if (keptAtMs <= getKeptAtMs()) return;
+  // The answer has to be newer, also by a clock that stands still for a while.
+  sessionStorage.setItem(KEPT_AT, String(keptAtMs));
   if (beganMs <= performance.timeOrigin) {
     sessionStorage.setItem(NAME, createName());
     nameHistoryEntry();
