@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from "react";
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
@@ -65,6 +65,13 @@ async function drawButton({ isQuick = false, event = createFakeEvent({ pubkey: A
 }
 
 const getZaps = (id: string) => stuffStatsService.getStuffStats(id)?.zaps?.map(({ amount }) => amount);
+
+// A test may have brought the window to the front just now.
+beforeEach(() => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(Number.NEGATIVE_INFINITY);
+  window.dispatchEvent(new FocusEvent("focus"));
+  clock.mockRestore();
+});
 
 test("a dialog that was closed while the wallet pays doesn't let anybody pay twice", async () => {
   const { event, zap, payments, button } = await drawButton();
