@@ -11,9 +11,23 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it("draws hundreds of replies little by little, those out of sight at the end", async () => {
+/** With 150 posts above it */
+function makeDeepPost() {
+  let parent: object | undefined;
+  for (let rkey = 0; rkey < 150; rkey++) parent = { post: makePost(`b/${rkey}`), ...(parent && { parent }) };
+  const post = makePost("a/1", { parent: "b/149" });
+  return { post, parent };
+}
+
+/** What waits for an idle moment runs when the test says so. */
+function holdIdleWork(): IdleRequestCallback[] {
   const idleWork: IdleRequestCallback[] = [];
   vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => idleWork.push(work));
+  return idleWork;
+}
+
+it("draws hundreds of replies little by little, those out of sight at the end", async () => {
+  const idleWork = holdIdleWork();
   const toNode = (post: ReturnType<typeof makePost>) => ({
     $type: "app.bsky.feed.defs#threadViewPost",
     post,
@@ -45,15 +59,12 @@ it("draws hundreds of replies little by little, those out of sight at the end", 
 });
 
 it("draws hundreds of posts above, and of hidden replies, little by little and stays at its post", async () => {
-  const idleWork: IdleRequestCallback[] = [];
-  vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => idleWork.push(work));
+  const idleWork = holdIdleWork();
   const muted = (rkey: number) => {
     const post = makePost(`c/${rkey}`, { parent: "a/1" });
     return { post: { ...post, author: { ...post.author, viewer: { muted: true } } }, replies: [] };
   };
-  let parent: object | undefined;
-  for (let rkey = 0; rkey < 150; rkey++) parent = { post: makePost(`b/${rkey}`), ...(parent && { parent }) };
-  const post = makePost("a/1", { parent: "b/149" });
+  const { post, parent } = makeDeepPost();
   screen = await openScreen(postThreadView, {
     params: { handleOrDid: post.author.did, rkey: "1" },
     api: {
@@ -76,11 +87,8 @@ it("draws hundreds of posts above, and of hidden replies, little by little and s
 });
 
 it("leaves the reader who comes back where they were while posts above are still being drawn", async () => {
-  const idleWork: IdleRequestCallback[] = [];
-  vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => idleWork.push(work));
-  let parent: object | undefined;
-  for (let rkey = 0; rkey < 150; rkey++) parent = { post: makePost(`b/${rkey}`), ...(parent && { parent }) };
-  const post = makePost("a/1", { parent: "b/149" });
+  const idleWork = holdIdleWork();
+  const { post, parent } = makeDeepPost();
   screen = await openScreen(postThreadView, {
     params: { handleOrDid: post.author.did, rkey: "1" },
     api: {
