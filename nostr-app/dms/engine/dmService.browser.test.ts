@@ -1,7 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { generateSecretKey } from "nostr-tools/pure";
 import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { STRICT_BEHAVIOUR } from "../../../practice/nostr/control.ts";
+import { type RelayControl, STRICT_BEHAVIOUR } from "../../../practice/nostr/control.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
@@ -18,6 +18,18 @@ afterEach(() => void vi.restoreAllMocks());
 
 const getUnread = async (device: DmDevice, peer: DmDevice) =>
   (await device.dms.getConversation(device.pubkey, peer.pubkey))?.unreadCount;
+
+/** One more old message for each page that the device asks this relay for. */
+function makeEndless(relay: RelayControl, { client, pubkey }: DmDevice): void {
+  const { query } = client;
+  vi.spyOn(client, "query").mockImplementation(async (urls, filter, handlers) => {
+    const { until = Math.floor(Date.now() / 1000) } = [filter].flat()[0] ?? {};
+    if (urls[0] !== relay.url) return query(urls, filter, handlers);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    handlers?.onanswer?.(relay.url);
+    return [createPerson().sign({ kind: 1059, tags: [["p", pubkey]], created_at: until - 1 })];
+  });
+}
 
 describe("two devices of one account and a peer", () => {
   test("a message reaches everybody once, and its answer too", async () => {
@@ -54,14 +66,7 @@ describe("two devices of one account and a peer", () => {
     await publishDmRelays(person, [endless, honest], [honest]);
     const bo = await startDmDevice({ person, relays: [endless, honest], defaultRelays: [honest] });
     await bo.encryptionKeys.initializeEncryption(person.signer, person.pubkey);
-    const { query } = bo.client;
-    vi.spyOn(bo.client, "query").mockImplementation(async (urls, filter, handlers) => {
-      const { until = Math.floor(Date.now() / 1000) } = [filter].flat()[0] ?? {};
-      if (urls[0] !== endless.url) return query(urls, filter, handlers);
-      await new Promise((resolve) => setTimeout(resolve, 20));
-      handlers?.onanswer?.(endless.url);
-      return [ada.person.sign({ kind: 1059, tags: [["p", bo.pubkey]], created_at: until - 1 })];
-    });
+    makeEndless(endless, bo);
     await endless.behave({ refusesEvents: "blocked: not here" });
     void bo.start();
     await expect.poll(() => honest.connections()).toBe(2);
@@ -239,6 +244,29 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => bo.readTexts(ada)).toEqual(["are you there?"]);
     await later.readTexts(bo);
     for (const id of [refusedId, oldId]) expect(later.dms.getSendingStatus(id)).toBe("failed");
+  });
+
+  test("what an earlier page left goes out, and other devices get the key, while a relay's history never ends", async () => {
+    const [endless, honest] = [getTestRelay("dm-endless-start"), getTestRelay("dm-endless-start-other")];
+    const bo = await startReadyDevice([honest]);
+    const ada = await startReadyDevice([endless, honest], [honest]);
+    const isOnline = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+    await honest.behave({ refusesEvents: "blocked: not now" });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "are you there?");
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    isOnline.mockRestore();
+    await honest.behave({ refusesEvents: null });
+
+    const later = await ada.restart();
+    makeEndless(endless, later);
+    const offered = vi.fn();
+    later.dms.onSyncRequest(({ id }) => offered(id));
+    void later.start();
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["are you there?"]);
+    const tags = ["pubkey", "P"].map((name) => [name, createPerson().pubkey]);
+    const request = ada.person.sign({ kind: 4454, tags });
+    await honest.publish(request);
+    await expect.poll(() => offered.mock.calls).toEqual([[request.id]]);
   });
 
   test("what relays took without the page hearing of it is there once after the next start", async () => {

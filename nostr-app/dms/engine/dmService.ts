@@ -168,20 +168,21 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     try {
       await checkSyncState(account);
       signal.throwIfAborted();
-      await live.start(run);
+      await live.start(run, () => {
+        void resendUnsent(account);
+        keyAgreement
+          .verifyEncryptionKeyFreshness(run)
+          .catch((error: unknown) => console.warn("[DM] failed to verify encryption key freshness", error));
+      });
       run.isStarted = true;
       listeners.tell("dataChanged");
       listeners.tell("loadingChanged", false);
-      void resendUnsent(account);
     } catch (error) {
       // Whoever ended the start knows.
       if (signal.aborted) return;
       endRun();
       throw error;
     }
-    keyAgreement
-      .verifyEncryptionKeyFreshness(run)
-      .catch((error: unknown) => console.warn("[DM] failed to verify encryption key freshness", error));
   }
 
   async function reinitWith(account: string, keypair: EncryptionKeypair): Promise<void> {

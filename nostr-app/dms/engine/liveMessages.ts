@@ -160,8 +160,11 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     }
   }
 
-  /** Resolves once every relay listens and has been asked for its history, or could not be. */
-  async function start(run: EngineRun): Promise<void> {
+  /**
+   * Resolves once every relay listens and has been asked for its history, or could not be. A history can be endless:
+   * `onListening` doesn't wait for it.
+   */
+  async function start(run: EngineRun, onListening: () => void = () => {}): Promise<void> {
     const { signal } = run;
     const processPage = historySync.createPageProcessor(run);
     const failedLogins: Hearing["failedLogins"] = new Map();
@@ -220,6 +223,7 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     if (relayUrls.length === 0) {
       void followRelays(run, relayUrls, 0);
       void startLater(run);
+      onListening();
       return;
     }
     void watchRelays(run, relayUrls);
@@ -228,12 +232,15 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     };
     globalThis.window?.addEventListener("online", requestAll, { signal });
     run.isUnanswered = true;
+    let listeningCount = 0;
     await Promise.all(
       relayUrls.map(async (relayUrl) => {
         syncing.add(relayUrl);
         lastSyncAt.set(relayUrl, performance.now());
         // A message that comes between the two would be missed the other way round.
         await listen(run, relayUrl, hearing);
+        listeningCount += 1;
+        if (listeningCount === relayUrls.length && !signal.aborted) onListening();
         if (!signal.aborted) await sync(relayUrl);
         syncing.delete(relayUrl);
         if (requested.has(relayUrl)) void requestSync(relayUrl);
