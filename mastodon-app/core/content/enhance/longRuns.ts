@@ -18,7 +18,7 @@ function mayEnd(border: string, length: number): boolean {
  * Parts long texts where lines can end anyway, and those without any space where nothing is torn. For each line the browser
  * looks at all the rest of a part, and the page would stand still for minutes.
  */
-export function breakLongRuns(root: DocumentFragment): void {
+export function breakLongRuns(root: DocumentFragment | Element): void {
   // Goes on from one text to the next: a word can be made of many elements.
   let length = 0;
   for (const node of listTextNodes(root)) {
@@ -35,6 +35,12 @@ export function breakLongRuns(root: DocumentFragment): void {
     }
     if (pieces.length > 0) node.replaceWith(...pieces, text.slice(end));
   }
+}
+
+/** Makes one text again of what `breakLongRuns` has parted, for whoever looks for something in it. */
+export function joinRuns(root: Element): void {
+  for (const border of root.querySelectorAll("wbr")) border.remove();
+  root.normalize();
 }
 
 const BLOCKS = "p, li, blockquote, h1, h2, h3, h4, h5, h6";

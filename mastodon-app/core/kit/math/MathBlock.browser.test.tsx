@@ -2,6 +2,8 @@ import "../../../styles/base.css";
 import { useRef, useState } from "preact/hooks";
 import { afterEach, beforeAll, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { enhanceNodes } from "../../content/enhance/enhanceNodes.ts";
+import { parseSafely } from "../../content/sanitizeHTML.ts";
 import { clearPage, draw } from "../testPage.tsx";
 import { MathBlock } from "./MathBlock.tsx";
 
@@ -32,6 +34,14 @@ it("draws formulas, also those that were broken into lines, and gives the text b
   expect(post()?.textContent).toContain("\\(\\nonsense{\\)");
   await userEvent.click(page.getByRole("button", { name: "Show markup" }));
   await expect.poll(() => post()?.innerHTML).toBe(html);
+});
+
+it("draws every formula of a long post", async () => {
+  const html = `<p>${"So \\( a + b = c \\) ".repeat(100)}</p>`;
+  draw(<Post html={html} />);
+  post()?.replaceChildren(enhanceNodes(parseSafely(html), html, []));
+  await userEvent.click(page.getByRole("button", { name: "Format math" }));
+  await expect.poll(() => post()?.querySelectorAll("math").length).toBe(100);
 });
 
 it.each([

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
+import { breakLongRuns, joinRuns } from "../../content/enhance/longRuns.ts";
 import { joinMathTextNodes } from "../../content/joinMathTextNodes.ts";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../icons/Icon.tsx";
@@ -20,8 +21,10 @@ export function MathSwitch({ content, contentRef, onRevert }: MathBlockProps) {
     });
     const element = contentRef.current;
     if (!renderer || !element) return;
+    joinRuns(element);
     joinMathTextNodes(element);
     renderer.renderMath(element);
+    breakLongRuns(element);
     if (element.querySelector("math")) {
       setIsFormatted(true);
       return;
