@@ -73,3 +73,16 @@ test.each([
     expect(await listen()).toContain(pubkey);
   },
 );
+
+test("a visitor who presses 'Login' for a members' relay reads it once logged in", async () => {
+  const page = await openClient({ path });
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: "Private Key" }).waitFor();
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  await logIn(page);
+  await dialog.getByRole("button", { name: "Private Key" }).click();
+  await page.getByLabel("nsec or hex").fill(getPerson("teo").nsec);
+  await page.getByLabel("nsec or hex").press("Enter");
+  await page.locator(".layout-page:not([hidden]) .note-card").first().waitFor();
+});

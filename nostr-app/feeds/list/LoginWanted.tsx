@@ -21,10 +21,17 @@ export function LoginWanted({ subRequests, reload }: LoginWantedProps) {
     // Visitors would be refused again.
     return clientService.signer && clientService.awaitChosenRelays(JSON.parse(urlsText), reload);
   }, [urlsText, reload]);
+
+  function handleLogin() {
+    if (hasJustComeToFront()) return;
+    // Whoever has yet to log in has pressed for this relay, too, and isn't asked again afterwards.
+    if (!clientService.signer) clientService.allowLogins(JSON.parse(urlsText));
+    void checkLogin(reload);
+  }
   return (
     <div className="feed-end">
       <h2>{t("This relay needs a login")}</h2>
-      <Button onClick={() => hasJustComeToFront() || checkLogin(reload)}>{t("Login")}</Button>
+      <Button onClick={handleLogin}>{t("Login")}</Button>
     </div>
   );
 }
