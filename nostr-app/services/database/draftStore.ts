@@ -33,6 +33,8 @@ function keepLastWords(draft: PostDraft): boolean {
   }
 }
 
+const isFull = (error: unknown) => error instanceof DOMException && error.name === "QuotaExceededError";
+
 /** Where the database had no room for the last words, something newer may have found some since. */
 const chooseNewer = (words: PostDraft, stored: PostDraft | undefined) =>
   stored && stored.updatedAt > words.updatedAt ? stored : words;
@@ -71,7 +73,12 @@ export function createDraftStore(database: Database) {
     async putPostDraft(draft: PostDraft): Promise<void> {
       if (isPageLeft() && keepLastWords(draft)) return;
       underWay.add(draft);
-      await put(draft).finally(() => underWay.delete(draft));
+      await put(draft)
+        .catch((error: unknown) => {
+          // A full device has room here. Phones end pages without a last moment.
+          if (!isFull(error) || !keepLastWords(draft)) throw error;
+        })
+        .finally(() => underWay.delete(draft));
     },
     async deletePostDraft(id: string): Promise<void> {
       await takeIn();

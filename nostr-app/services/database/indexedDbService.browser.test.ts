@@ -322,7 +322,8 @@ test("last words that come while others are taken in are there for the next page
 test("a device without room loses neither the last words nor the other drafts", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   onTestFinished(() => localStorage.removeItem("lastWords"));
-  const database = createIndexedDbService({ name: createName() });
+  const name = createName();
+  const database = createIndexedDbService({ name });
   const begun = { id: "1", text: "Hello", updatedAt: 1 } as WrittenDraft;
   await database.putPostDraft(begun);
   const last = [
@@ -336,8 +337,11 @@ test("a device without room loses neither the last words nor the other drafts", 
   expect(await database.getAllPostDrafts()).toEqual(last);
   expect(await database.getPostDraft("1")).toEqual(last[0]);
   await database.deletePostDraft("1");
+  const written = { ...begun, id: "3" };
+  await database.putPostDraft(written);
   putting.mockRestore();
-  expect(await database.getAllPostDrafts()).toEqual(last.slice(1));
+  expect(await createIndexedDbService({ name }).getAllPostDrafts()).toEqual([last[1], written]);
+  await database.deletePostDraft("3");
   const newer = { ...begun, text: "Hello again", updatedAt: 3 };
   await database.putPostDraft(newer);
   localStorage.setItem("lastWords", JSON.stringify(last));
