@@ -126,8 +126,9 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
 
   const firstKey = items[0]?.key;
   useLayoutEffect(() => {
-    if (firstKey !== undefined) markListMoved();
-  }, [firstKey]);
+    const list = anchor.current?.parentElement;
+    if (firstKey !== undefined && list) markListMoved(list);
+  }, [firstKey, anchor]);
 
   const { onFilteredCountChange } = props;
   useEffect(() => onFilteredCountChange?.(items.length), [items.length, onFilteredCountChange]);

@@ -30,8 +30,10 @@ test("an invoice that leaves the amount open doesn't look free, and a paid one c
   await expect.element(card.getByText("Please consider supporting this project")).toBeVisible();
   expect(card.container.textContent).not.toContain("sats");
 
-  // As after a film, which has a frame and the focus of its own. Closed unpaid this time.
+  // As after a film, which has a frame and the focus of its own, and beside a column where notes keep coming. Closed unpaid
+  // this time.
   window.parent.focus();
+  markListMoved(document.createElement("div"));
   await card.getByRole("button", { name: "Pay" }).click();
   expect(pay).toHaveBeenCalledOnce();
   // The window has come to the front: the press was meant for the one above it.
@@ -39,7 +41,7 @@ test("an invoice that leaves the amount open doesn't look free, and a paid one c
   await card.getByRole("button", { name: "Pay" }).click();
   await new Promise((resolve) => setTimeout(resolve, 500));
   // New notes have pushed it under the finger.
-  markListMoved();
+  markListMoved(card.container);
   await card.getByRole("button", { name: "Pay" }).click();
   expect(pay).toHaveBeenCalledOnce();
   await new Promise((resolve) => setTimeout(resolve, 500));

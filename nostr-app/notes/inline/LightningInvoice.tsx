@@ -39,10 +39,10 @@ export function LightningInvoice({ invoice, className, isSenderUnproven = false 
   const isPaying = useIsRunning(runName);
   const isPaid = useSyncExternalStore(listenRuns, () => paidInvoices.has(invoice));
 
-  function handlePay(event: MouseEvent) {
+  function handlePay(event: MouseEvent<HTMLElement>) {
     event.stopPropagation();
     // The press was meant for something else that stood here.
-    if (hasJustComeToFront() || hasListJustMoved()) return;
+    if (hasJustComeToFront() || hasListJustMoved(event.currentTarget)) return;
     checkLogin(() =>
       runOnce(runName, () => payInvoice(invoice)).catch((error: unknown) =>
         showFailure(t("Lightning payment failed"), error),

@@ -46,8 +46,8 @@ function NoteZapButton({ event }: { event: NostrEvent }) {
   const openDialog = () => checkLogin(() => setIsOpen(true));
   const { handlers } = usePress({
     // The keyboard can't hold a button, and money needs a second look, as an amount of 0 does. The dialog also says whose note it is.
-    onPress: ({ isByKeyboard }) =>
-      quickZap && defaultZapSats > 0 && !isByKeyboard && !hasListJustMoved() && !hasJustComeToFront()
+    onPress: ({ isByKeyboard, control }) =>
+      quickZap && defaultZapSats > 0 && !isByKeyboard && !hasListJustMoved(control) && !hasJustComeToFront()
         ? checkLogin(() => zap(defaultZapSats, defaultZapComment))
         : openDialog(),
     ...(quickZap && { onHold: openDialog }),

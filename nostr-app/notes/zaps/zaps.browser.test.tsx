@@ -110,7 +110,7 @@ test("a zap whose first payment may still arrive is paid again only after a ques
 });
 
 test.each([
-  ["a note that has just arrived may have taken the place of another", markListMoved],
+  ["a note that has just arrived may have taken the place of another", () => markListMoved(document.body)],
   ["another site's window may have closed above it", () => window.dispatchEvent(new FocusEvent("focus"))],
 ])("a quick zap asks while %s", async (_reason, begin) => {
   const { zap, button } = await drawButton({ isQuick: true });

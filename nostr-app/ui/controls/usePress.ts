@@ -9,7 +9,7 @@ export type PressPhase = "none" | "pressed" | "held";
 
 interface PressOptions {
   /** An ordinary press: begun and ended on the control, and not held. */
-  onPress: (press: { isByKeyboard: boolean }) => void;
+  onPress: (press: { isByKeyboard: boolean; control: Element }) => void;
   /** As soon as the control has been held for `holdDelay` milliseconds. */
   onHold?: () => void;
   /** The end of a press that was held, if it ends on the control. */
@@ -81,12 +81,12 @@ export function usePress({ onPress, onHold, onHeldRelease, holdDelay = LONG_PRES
     onContextMenu(event: MouseEvent) {
       if (onHold && current.current?.hasEnded === false) event.preventDefault();
     },
-    onClick(click: MouseEvent) {
+    onClick(click: MouseEvent<Element>) {
       const isByKeyboard = click.detail === 0;
       const press = current.current;
       current.current = undefined;
       const isPress = press?.phase === "pressed" && click.detail === 1;
-      if (isByKeyboard || isPress) onPress({ isByKeyboard });
+      if (isByKeyboard || isPress) onPress({ isByKeyboard, control: click.currentTarget });
     },
   };
   return { phase, handlers };
