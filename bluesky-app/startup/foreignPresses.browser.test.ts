@@ -14,7 +14,7 @@ async function openPage() {
     vi.restoreAllMocks();
   });
   ignoreForeignPresses(listening.signal);
-  document.body.innerHTML = "<input><br><br><button>Follow</button>";
+  document.body.innerHTML = "<input><br><br><button class='rounded-button'>Follow</button>";
   const [field, button] = [document.querySelector("input"), document.querySelector("button")];
   if (!field || !button) throw new Error("The page is incomplete");
   const onPress = vi.fn();
@@ -111,6 +111,29 @@ test("a pointer that jumps to where it presses counts once the window has been i
   showWindow(true, 3000);
   arrive(6000);
   expect(await press(6010)).toBe(2);
+});
+
+test("who comes upon a window behind and moves on can open things at once, but nothing is done that others see", async () => {
+  const { arrive, button, press, showWindow } = await openPage();
+  const pressFromAfar = async (at: number) => {
+    await userEvent.hover(document.querySelector("input") ?? button);
+    return press(at);
+  };
+  expect(await press(1000)).toBe(1);
+  showWindow(false, 2000);
+  arrive(5000);
+  expect(await pressFromAfar(5450)).toBe(1);
+  expect(await pressFromAfar(5550)).toBe(2);
+  showWindow(false, 6000);
+  arrive(7000);
+  button.className = "icon-button";
+  expect(await pressFromAfar(7100)).toBe(3);
+  button.className = "rounded-button";
+  // In front for long enough already
+  showWindow(false, 8000);
+  showWindow(true, 9000);
+  arrive(9450);
+  expect(await pressFromAfar(9550)).toBe(4);
 });
 
 test("keys that send do nothing while they may be meant for another window, nor does a key that was held there", async () => {

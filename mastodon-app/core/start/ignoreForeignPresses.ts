@@ -8,6 +8,8 @@ const BRINGING_MS = 50;
 /** The two presses of a double click are never further apart, nor is the pointer moved between them. */
 const LONGEST_PAUSE_MS = 1000;
 const STILL_PX = 8;
+/** Buttons with words do what others see or what can't be taken back; icons and links lead there. */
+const ACTING_BUTTONS = "button.btn";
 /** They boost and like the post that has the focus. */
 const ACTING_LETTERS = /^[bfl]$/i;
 
@@ -22,6 +24,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   let becameVisibleAt = Number.NEGATIVE_INFINITY;
   /** Where the pointer has come upon the page, until it moves on. */
   let arrival: MouseEvent | undefined;
+  let arrivedAt = Number.NEGATIVE_INFINITY;
   let isForeign = false;
   /** What began in another window is counted there, too: a press as the second of a double click, a key as held. */
   let pressCount = 0;
@@ -52,9 +55,19 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
     return isUncovering && timeStamp - arrival.timeStamp < LONGEST_PAUSE_MS;
   }
 
+  /**
+   * The pointer has moved on since a window has gone from above it. From a window beside this one people come as quickly, so
+   * only what acts has to wait.
+   */
+  function isHasty({ pointerType, target, timeStamp: at }: PointerEvent): boolean {
+    const isBehind = at - cameToFrontAt <= BRINGING_MS;
+    if (pointerType !== "mouse" || !isBehind || at - arrivedAt >= NOTICE_MS) return false;
+    return target instanceof Element && target.closest(ACTING_BUTTONS) !== null;
+  }
+
   function judgePress(event: PointerEvent): void {
     pressCount++;
-    isForeign = isEarly(event) || isUncovered(event);
+    isForeign = isEarly(event) || isUncovered(event) || isHasty(event);
     if (!isForeign) cameToFrontAt = becameVisibleAt = Number.NEGATIVE_INFINITY;
   }
 
@@ -105,11 +118,16 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
     cameToFrontAt = Math.max(cameToFrontAt, timeStamp);
   }
 
+  function handleArrival(event: MouseEvent): void {
+    arrival = event;
+    arrivedAt = event.timeStamp;
+  }
+
   const capturing = { capture: true, signal };
   window.addEventListener("blur", handleBlur, { signal });
   window.addEventListener("focus", handleFocus, { signal });
   document.addEventListener("visibilitychange", handleVisibility, { signal });
-  document.documentElement.addEventListener("mouseenter", (event) => (arrival = event), { signal });
+  document.documentElement.addEventListener("mouseenter", handleArrival, { signal });
   window.addEventListener("pointermove", noteMove, capturing);
   window.addEventListener("pointerdown", judgePress, capturing);
   window.addEventListener("click", dropClick, capturing);
