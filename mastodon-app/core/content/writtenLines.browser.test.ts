@@ -1,5 +1,6 @@
 import "../../styles/base.css";
 import { afterEach, expect, test } from "vitest";
+import { enhanceContent } from "./enhanceContent.ts";
 
 afterEach(() => document.body.replaceChildren());
 
@@ -25,4 +26,13 @@ test.each([
   const text = document.querySelector("p");
   expect(text && getComputedStyle(text).wordBreak).toBe(wordBreak);
   document.documentElement.lang = "en";
+});
+
+test("long code keeps the lines in which it was written", () => {
+  const draw = (code: string) => {
+    const html = enhanceContent(`<pre><code>${code}</code></pre>`);
+    document.body.innerHTML = `<div class="content">${html}</div>`;
+    return document.querySelector("code")?.scrollHeight;
+  };
+  expect(draw("open the gate ".repeat(1000))).toBe(draw("open the gate"));
 });
