@@ -12,7 +12,7 @@ import {
   Router,
 } from "./router.ts";
 import { Signal } from "./signals.ts";
-import { Poller, pinScrollPosition, raf } from "./utils.ts";
+import { Poller, pinScrollPosition, raf, wait } from "./utils.ts";
 
 /** Holds a screen back until the test lets it go on or fail; `reached` says that it stands there. */
 class Gate {
@@ -183,20 +183,25 @@ describe("Back", () => {
     expect(visible()).toEqual(["before12"]);
   });
 
-  test("after the client's own from a visit's first page doesn't lead to that again", async () => {
-    await startAt("/page/before14");
-    await startAt("/page/a14");
-    window.history.replaceState(null, "");
-    const layer = open(document.createElement("dialog"));
-    await isHeld();
-    layer.close();
-    const shown = nextShow();
-    router.back({ fallbackRoute: "/page/home14" });
-    await shown;
-    expect(visible()).toEqual(["home14"]);
-    await stepBack();
-    expect(visible()).toEqual(["before14"]);
-  });
+  test.each([1, 2])(
+    "after the client's own from a visit's first page, pressed %i times, leads before that",
+    async (presses) => {
+      await startAt("/page/before14");
+      await startAt("/page/a14");
+      window.history.replaceState(null, "");
+      const layer = open(document.createElement("dialog"));
+      await isHeld();
+      layer.close();
+      const shown = nextShow();
+      for (let press = 0; press < presses; press++) router.back({ fallbackRoute: "/page/home14" });
+      await shown;
+      // A step too many would come now.
+      await wait(100);
+      expect(visible()).toEqual(["home14"]);
+      await stepBack();
+      expect(visible()).toEqual(["before14"]);
+    },
+  );
 
   test("closes what has opened by itself once its user has pressed something", async () => {
     await startAt("/page/a9");

@@ -77,8 +77,9 @@ export class Layers {
       replace();
       return;
     }
+    // A double click asks twice, and a second step would leave the client.
+    if (!this.#replace) window.history.go(-level);
     this.#replace = replace;
-    window.history.go(-level);
   }
 
   /** For each step in the history: true when it leads no further than to the page that is shown. */
