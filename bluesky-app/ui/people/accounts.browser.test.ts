@@ -302,6 +302,11 @@ describe("a labeler's settings", () => {
     } as never;
     draw(labelerSettingsTemplate({ ...options, labelerInfo: endless, labelerSettings: [] }));
     expect(holder.querySelector(".label-setting p")?.textContent?.length).toBeLessThan(5000);
+    // Only as many as have room near the window are laid out.
+    const endlessOnes = Array.from({ length: 100 }, () => ({ ...many[0], locales }));
+    const allEndless = { policies: { labelValues: [], labelValueDefinitions: endlessOnes } } as never;
+    draw(labelerSettingsTemplate({ ...options, labelerInfo: allEndless, labelerSettings: [] }));
+    expect(holder.querySelector(".label-setting:last-child")?.clientHeight).toBeGreaterThan(500);
   });
 
   test("claim nothing while the user's choices load, and are only read without a subscription", () => {

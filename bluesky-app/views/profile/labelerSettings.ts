@@ -7,6 +7,10 @@ import type { LabelDefinition, LabelerView } from "../../core/wire.ts";
 const MAX_DEFINITIONS = 1000;
 /** The network takes whole books, some of which browsers lay out for seconds. */
 const MAX_DESCRIPTION_LENGTH = 2000;
+/** Of a row with a line of description, and of each further line. */
+const ROW_HEIGHT_PX = 131;
+const LINE_HEIGHT_PX = 19;
+const LETTERS_PER_LINE = 80;
 
 export type LabelVisibility = "ignore" | "warn" | "hide";
 
@@ -32,12 +36,22 @@ function getChoices(definition: LabelDefinition): [value: LabelVisibility, label
   ];
 }
 
+/**
+ * What a row is taken for until it comes near the window. Were all taken for short ones, a dozen endless descriptions
+ * would be laid out at once, and letters that no font has cost browsers a search each.
+ */
+function estimateHeight(description: string): string {
+  const furtherLines = Math.floor(description.length / LETTERS_PER_LINE);
+  return `contain-intrinsic-height: auto ${ROW_HEIGHT_PX + furtherLines * LINE_HEIGHT_PX}px`;
+}
+
 function rowTemplate(
   definition: LabelDefinition,
   { isSubscribed, labelerSettings, onClick }: LabelerSettingsOptions,
 ): TemplateResult {
   const { identifier } = definition;
   const { name, description } = getLabelNameAndDescription(definition, "en");
+  const shownDescription = description.slice(0, MAX_DESCRIPTION_LENGTH);
   const current =
     labelerSettings &&
     (labelerSettings.find(({ label }) => label === identifier)?.visibility ??
@@ -52,9 +66,9 @@ function rowTemplate(
       @click=${() => (isActive ? undefined : onClick?.(identifier, value))}
     >${label}</button>`;
   });
-  return html`<div class="label-setting">
+  return html`<div class="label-setting" style=${estimateHeight(shownDescription)}>
     <h3 dir="auto">${name}</h3>
-    ${description ? html`<p dir="auto">${description.slice(0, MAX_DESCRIPTION_LENGTH)}</p>` : nothing}
+    ${shownDescription ? html`<p dir="auto">${shownDescription}</p>` : nothing}
     ${isSubscribed ? html`<div class="label-setting-choices" role="group" aria-label=${name}>${choices}</div>` : nothing}
   </div>`;
 }
