@@ -21,10 +21,11 @@ const MOST_ENTRIES = 500;
 const SHORT_TEXTS = ["acct", "authorName", "displayName", "name", "providerName", "title", "username"];
 const LONGEST_TEXT = 2000;
 
-/** Both ends stay: the last of a handle is its server. */
-function shortenTexts(record: Record<string, unknown>, names: readonly string[]): void {
+/** Both ends stay: the last of a handle is its server. What is no text would take the page with it that draws it. */
+function amendTexts(record: Record<string, unknown>, names: readonly string[]): void {
   for (const name of names) {
     const text = record[name];
+    if (typeof text === "object") record[name] = null;
     if (typeof text !== "string" || text.length <= LONGEST_TEXT) continue;
     const shortened = `${text.slice(0, LONGEST_TEXT / 2)}…${text.slice(-LONGEST_TEXT / 2)}`;
     // Half an emoji can't be part of an address.
@@ -41,9 +42,9 @@ export function amendRecord(record: Record<string, unknown>): void {
     if (list === null) record[name] = [];
     else if (Array.isArray(list) && list.length > MOST_ENTRIES) list.length = MOST_ENTRIES;
   }
-  shortenTexts(record, SHORT_TEXTS);
+  amendTexts(record, SHORT_TEXTS);
   // Of a picture or a server it may well be as long.
-  if ("providerName" in record) shortenTexts(record, ["description"]);
+  if ("providerName" in record) amendTexts(record, ["description"]);
   // Some servers say only that a post quotes another, or which one; its text has the link.
   if ("quote" in record && !isRecord(record.quote)) record.quote = null;
   if (record.spoilerText === null) record.spoilerText = "";

@@ -40,8 +40,15 @@ function createRepeatCheck(): (entry: unknown) => boolean {
   };
 }
 
+/** Notifications and conversations stay without the post that they tell of. */
+function dropOrphan(entry: unknown): void {
+  if (!isRecord(entry)) return;
+  for (const name of ["status", "lastStatus"]) if (isOrphan(entry[name])) entry[name] = null;
+}
+
 /** The entries of a list are of one kind, so that most of them show what the others lack. */
 function cleanList(list: unknown[]): void {
+  for (const entry of list) dropOrphan(entry);
   const vital = VITAL.filter(([name, isWhole]) => {
     const whole = list.filter((entry) => isRecord(entry) && isWhole(entry[name]));
     return whole.length * 2 > list.length;

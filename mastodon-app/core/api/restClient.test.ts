@@ -131,6 +131,13 @@ it("takes a damaged post for itself alone, also in lists beside others", async (
   });
 });
 
+it("keeps a notification of a damaged post without it", async () => {
+  const status = { id: "1", content: "", visibility: "public" };
+  const notification = { id: "5", type: "mention", createdAt: "2026-01-01T00:00:00.000Z" };
+  stubServer(() => [{ ...notification, status }]);
+  expect(await masto.v1.notifications.list()).toEqual([{ ...notification, status: null }]);
+});
+
 it("takes a post that a server repeats in a thread or a search once", async () => {
   const [first, second] = ["1", "2"].map((id) => ({
     id,
@@ -166,6 +173,13 @@ it("reads a list from which a server has left entries out, and that it then numb
   const post = { id: "1", content: "<p>Fog</p>", visibility: "public", account: { id: "9" } };
   stubServer(() => ({ 0: post, 2: { ...post, id: "3" } }));
   expect(await masto.v1.timelines.home.list()).toEqual([post, { ...post, id: "3" }]);
+});
+
+it("has no title or description for a card whose server sends something else", async () => {
+  const card = { provider_name: "", title: { en: "Fog" }, description: [{}] };
+  stubServer(() => ({ id: "1", card }));
+  const post = await masto.v1.statuses.$select("1").fetch();
+  expect(post.card).toEqual({ providerName: "", title: null, description: null });
 });
 
 it.each([true, "https://b.example/1", 7])(
