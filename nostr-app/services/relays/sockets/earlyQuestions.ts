@@ -30,7 +30,7 @@ export interface EarlyQuestion {
   answers: string[];
   /** Called with each further answer. */
   takers: Set<(answer: string) => void>;
-  /** The relay has sent all. */
+  /** The relay has said that it has sent all. Some send it only then. */
   isEnded: boolean;
 }
 
@@ -199,8 +199,8 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
       return;
     }
     // One that says so again and again would have all its answers read each time.
-    if (question.isEnded) return;
-    question.isEnded = type !== "EVENT";
+    if (question.isEnded && type !== "EVENT") return;
+    question.isEnded ||= type !== "EVENT";
     question.answers.push(text);
     for (const take of question.takers) take(text);
     if (type === "EVENT") {

@@ -1,4 +1,4 @@
-import type { EventTemplate } from "nostr-tools/core";
+import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { expect, test, vi } from "vitest";
@@ -95,6 +95,21 @@ test("a relay that says again and again that it has sent all is heard once", asy
   const early = globalThis.earlyRelays?.get(relay.url);
   await vi.waitFor(() => expect(early?.remarks).toHaveLength(1));
   expect(feed?.notes).toHaveLength(1);
+});
+
+test("what a relay sends only after it has said that this is all counts, too", async () => {
+  const relay = getTestRelay("early-hasty");
+  await relay.behave({ endsEarly: true });
+  const followList = write(3, key, [["p", friend]]);
+  await relay.publish(followList);
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isFeedWanted: false, isAllowed: () => true });
+  const pool = new RelayPool({ allowInsecure: true });
+  const events: NostrEvent[] = [];
+  const subscription = subscribeToRelays(pool, [relay.url], [{ authors: [pubkey], kinds: [3] }], {
+    onevent: (event) => void events.push(event),
+  });
+  await vi.waitFor(() => expect(events).toMatchObject([{ id: followList.id }]));
+  subscription.close();
 });
 
 test("a relay that refuses the page's questions hears the client's once it has logged in", async () => {
