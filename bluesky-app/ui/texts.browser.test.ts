@@ -165,4 +165,14 @@ describe("a read-me", () => {
     }
     expect(markdown.querySelector("form, style, script, [style], [class], [onerror]")).toBeNull();
   });
+
+  test("draws tables, but not millions of cells that some kilobytes ask for", async () => {
+    const table = "| Key | What |\n| --- | --- |\n| j | next |\n| k |\n";
+    const wide = `${"|a".repeat(1000)}|\n${"|-".repeat(1000)}|\n${"|a|\n".repeat(1000)}`;
+    const markdown = add(new RenderedMarkdown(), { content: `${table}\n${wide}` });
+    await vi.waitFor(() => expect(markdown.querySelectorAll("td")).toHaveLength(4));
+    markdown.setAttribute("content", "word ".repeat(1_000_000));
+    await vi.waitFor(() => expect(markdown.querySelector("td")).toBeNull());
+    expect(markdown.textContent?.length).toBeLessThan(100_000);
+  });
 });

@@ -4,15 +4,28 @@ import { askUntilAnswered, loadNeededModule } from "../../network/api.ts";
 import { Component } from "../../ui/drawing/component.ts";
 import { Connection } from "../../ui/drawing/connection.ts";
 
-type Kits = [sanitizer: typeof import("dompurify").default, renderer: typeof import("marked").marked];
+type Kits = [sanitizer: typeof import("dompurify").default, renderer: import("marked").Marked];
+
+/** Longer than what anybody reads before they install something. Some kinds of markup take seconds to draw. */
+const MAX_LENGTH = 30_000;
 
 /** Both kits are large and seldom needed. */
 const loadKits = loadOnce(async (): Promise<Kits> => {
-  const [sanitizer, renderer] = await Promise.all([
+  const [sanitizer, { Marked }] = await Promise.all([
     loadNeededModule(() => import("dompurify")),
     loadNeededModule(() => import("marked")),
   ]);
-  return [sanitizer.default, renderer.marked];
+  const renderer = new Marked({
+    tokenizer: {
+      // Every row is filled up to the width of the first one, so that some kilobytes can ask for millions of cells.
+      table(source) {
+        const [table = "", head = ""] = this.rules.block.table.exec(source) ?? [];
+        const cells = (head.split("|").length - 1) * table.split("\n").length;
+        return cells > table.length ? undefined : false;
+      },
+    },
+  });
+  return [sanitizer.default, renderer];
 });
 
 /** The text is a stranger's and stands in the client's own page: it must not restyle or cover it, nor ask for secrets. */
@@ -42,7 +55,8 @@ export class RenderedMarkdown extends Component {
         const kits = $dependencies.get();
         if (!kits) return;
         const [sanitizer, renderer] = kits;
-        this.innerHTML = sanitizer.sanitize(renderer.parse($content.get(), { async: false }), FORBIDDEN);
+        const markup = renderer.parse($content.get().slice(0, MAX_LENGTH), { async: false });
+        this.innerHTML = sanitizer.sanitize(markup, FORBIDDEN);
       }),
     );
     // Links of the text are the browser's to follow, not the client's to route.
