@@ -12,6 +12,7 @@ import { getEmojiKey, parseEmojiSet } from "../../services/events/emojis.ts";
 import { compareEvents } from "../../services/events/eventOrder.ts";
 import { toEmojiSetEditor } from "../../services/links.ts";
 import { clientService } from "../../services/singletons.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Image } from "../../ui/images/Image.tsx";
@@ -20,6 +21,8 @@ import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import "./EmojiPackNote.css";
 
+/** Characters. More than the line has room for. */
+const MAX_TITLE_LENGTH = 300;
 /** More than anybody sees at once. */
 const SHOWN_STEP = 200;
 
@@ -40,7 +43,7 @@ export function EmojiPackNote({ event: loaded, className }: { event: NostrEvent;
   return (
     <div className={className}>
       <header className="emoji-pack-head">
-        <h3 dir="auto">{title}</h3>
+        <h3 dir="auto">{shortenText(title ?? "", MAX_TITLE_LENGTH)}</h3>
         {pubkey === event.pubkey && (
           <Button asChild variant="outline" size="sm">
             <SecondaryPageLink to={toEmojiSetEditor(event)}>

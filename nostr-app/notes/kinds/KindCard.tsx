@@ -1,9 +1,14 @@
 import type { ReactNode } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import type { ImetaInfo } from "../../services/events/imeta.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { Image } from "../../ui/images/Image.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import "./KindCard.css";
+
+/** Characters. More than there is room for. */
+const MAX_TITLE_LENGTH = 300;
+const MAX_LINE_LENGTH = 200;
 
 interface KindCardProps {
   title: string;
@@ -39,7 +44,7 @@ export function KindCard({
         )}
         <div className="kind-card-text">
           <h3 className="kind-card-title" dir="auto">
-            {title}
+            {shortenText(title, MAX_TITLE_LENGTH)}
           </h3>
           {children}
         </div>
@@ -53,7 +58,7 @@ export function KindCardSummary({ text, lines = 4 }: { text: string | undefined;
   if (!text?.trim()) return null;
   return (
     <p className="kind-card-summary" dir="auto" style={{ WebkitLineClamp: lines }}>
-      {text}
+      {shortenText(text, lines * MAX_LINE_LENGTH)}
     </p>
   );
 }

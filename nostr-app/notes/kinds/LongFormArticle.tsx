@@ -4,6 +4,7 @@ import { type ComponentProps, useMemo, useRef } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
 import { parseLongFormArticle } from "../../services/events/metadataReaders.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
@@ -47,6 +48,10 @@ const createComponents = (pubkey: string) => ({
 /** To which the picture is cut, whatever its own is. */
 const COVER_SHAPE = { width: 3, height: 1 };
 
+/** Characters. Only what is no title, or no summary, is longer. */
+const MAX_TITLE_LENGTH = 1000;
+const MAX_SUMMARY_LENGTH = 5000;
+
 interface LongFormArticleProps {
   event: NostrEvent;
   className?: string;
@@ -62,14 +67,14 @@ export function LongFormArticle({ event, className }: LongFormArticleProps) {
   const components = useMemo(() => createComponents(event.pubkey), [event.pubkey]);
   return (
     <div ref={container} className={joinClasses("long-article", className)}>
-      <h1 dir="auto">{title}</h1>
+      <h1 dir="auto">{shortenText(title, MAX_TITLE_LENGTH)}</h1>
       <p className="article-facts">
         {t("{{count}} min read", { count: minutes })} · {t("Last edited")}:{" "}
         <Timestamp timestamp={event.created_at} />
       </p>
       {summary && (
         <blockquote className="article-summary" dir="auto">
-          {summary}
+          {shortenText(summary, MAX_SUMMARY_LENGTH)}
         </blockquote>
       )}
       {image && (

@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
 import { parseVideoEventMetadata } from "../../services/events/metadataReaders.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { useStepwiseItems } from "../../ui/lists/useStepwiseItems.tsx";
 import { Content } from "../content/Content.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
@@ -15,6 +16,8 @@ const ADDRESSABLE_KINDS: number[] = [
 ];
 
 const SHOWN_STEP = 10;
+/** Characters. More than there is room for. */
+const MAX_TITLE_LENGTH = 300;
 
 /** A film, with what its author says about it. */
 export function VideoNote({ event, className }: { event: NostrEvent; className?: string }) {
@@ -27,7 +30,7 @@ export function VideoNote({ event, className }: { event: NostrEvent; className?:
     <div className={className}>
       {title && (
         <h3 className="video-note-title" dir="auto" title={title}>
-          {title}
+          {shortenText(title, MAX_TITLE_LENGTH)}
         </h3>
       )}
       <Content event={event} />

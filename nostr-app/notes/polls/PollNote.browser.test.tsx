@@ -9,9 +9,10 @@ import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { clientService } from "../../services/singletons.ts";
 import { PollNote } from "./PollNote.tsx";
 
-test("all options of an ordinary poll come at once, so that nothing below them moves", () => {
+test("all options of an ordinary poll come at once, so that nothing below them moves, and none without end", () => {
   const { wrapper: Providers } = createTestProviders();
-  const tags = Array.from({ length: 12 }, (_, index) => ["option", `${index}`, `Soup ${index}`]);
+  const endless = "\u0915a".repeat(50_000);
+  const tags = Array.from({ length: 12 }, (_, index) => ["option", `${index}`, `Soup ${index} ${endless}`]);
   const box = document.body.appendChild(document.createElement("div"));
   const root = createRoot(box);
   onTestFinished(() => {
@@ -26,6 +27,8 @@ test("all options of an ordinary poll come at once, so that nothing below them m
     ),
   );
   expect(box.querySelectorAll(".poll-option")).toHaveLength(12);
+  // Layout would take minutes for all that is cut.
+  expect(box.innerText.length).toBeLessThan(5000);
 });
 
 test("a poll that ends while it is on the screen says how, with the last votes, and takes no more", async () => {

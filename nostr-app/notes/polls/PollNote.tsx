@@ -8,6 +8,7 @@ import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts"
 import { toast } from "../../providers/toast.ts";
 import { PollType } from "../../services/constants/policies.ts";
 import { type PollMetadata, parsePoll } from "../../services/events/polls.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
@@ -19,6 +20,9 @@ import "./PollNote.css";
 
 /** More than any honest poll has. */
 const SHOWN_STEP = 50;
+
+/** Characters. More than there is room for. */
+const MAX_LABEL_LENGTH = 200;
 
 interface PollNoteProps {
   event: NostrEvent;
@@ -147,7 +151,7 @@ function PollOption({ label, share, isLeading, isChosen, isOwn, disabled, onClic
       onClick={onClick}
     >
       <span className="poll-option-label" dir="auto">
-        {label}
+        {shortenText(label, MAX_LABEL_LENGTH)}
       </span>
       {isOwn && <Check aria-hidden />}
       {share !== undefined && <span className="poll-option-share">{formatPercent(share, 1)}</span>}

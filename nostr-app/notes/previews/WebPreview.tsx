@@ -3,6 +3,7 @@ import { Direction } from "radix-ui";
 import { useRef } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { shortenUrl } from "../../services/util/url.ts";
 import { isInsecureUrl, toHttpUrl } from "../../services/util/urlTests.ts";
 import { Image } from "../../ui/images/Image.tsx";
@@ -13,6 +14,8 @@ import { useWebMetadata } from "./useWebMetadata.ts";
 import "./WebPreview.css";
 
 const SHOWN_URL_LENGTH = 72;
+/** Characters. More than there is room for. */
+const MAX_TITLE_LENGTH = 300;
 
 interface WebPreviewProps {
   url: string;
@@ -82,10 +85,10 @@ function PreviewCard({ url, href, className, fallbackImage }: PreviewCardProps) 
           ) : (
             <>
               <span className="web-preview-title" dir="auto">
-                {title}
+                {shortenText(title, MAX_TITLE_LENGTH)}
               </span>
               <span className="web-preview-description" dir="auto">
-                {metadata.description || shownUrl}
+                {shortenText(metadata.description || shownUrl, MAX_TITLE_LENGTH)}
               </span>
             </>
           )}

@@ -63,3 +63,19 @@ test("a short text draws no more players, pictures and emoji at once than a page
   const counts = slices.map((nodes) => nodes.flatMap(({ data }) => data).length);
   expect(counts).toEqual([10, 5, 30, 30, 171, 200, 84]);
 });
+
+test.each([
+  ["a line of two scripts in turn", "\u0915a".repeat(2500), 2],
+  ["a text in Hindi", "आज हवा उत्तर से आ रही है और नाव घाट पर बंधी है। ".repeat(100).slice(0, 4000), 1],
+  ["a text in Arabic", "الريح تهب اليوم من الشمال والقارب مربوط عند الرصيف ".repeat(100).slice(0, 5000), 1],
+  ["a text in Korean", "오늘은 북풍이 불어서 배를 부두에 묶어 두었습니다 ".repeat(100).slice(0, 3000), 1],
+])("%s is drawn in as many steps as it takes time", (_, data, count) => {
+  const slices = sliceForDrawing([{ type: "text", data }]);
+  expect(
+    slices
+      .flat()
+      .map((node) => node.data)
+      .join(""),
+  ).toBe(data);
+  expect(slices.length).toBe(count);
+});

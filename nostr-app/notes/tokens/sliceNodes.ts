@@ -12,6 +12,13 @@ const ELEMENTS_PER_SLICE = 200;
 /** Each begins a run of its own, whose place the browser looks for among all others of its line. */
 const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 
+/**
+ * Words of scripts for which a device may have no font: the browser then searches for each one anew. Where such letters and
+ * others take turns, that is much more than a text of this length takes else.
+ */
+const RARE_WORD = /[\u0530-\u1dff\u2070-\uffff]+/g;
+const RARE_WORDS_PER_SLICE = 1250;
+
 const getTextLength = ({ data }: ContentNode) =>
   typeof data === "string" ? data.length : data.join().length;
 
@@ -19,8 +26,13 @@ function getDrawingCost(node: ContentNode): number {
   if (node.type === "images") return (node.data.length / PICTURES_PER_SLICE) * SLICE_LENGTH;
   const isPlayer = node.type === "media" || node.type === "youtube" || node.type === "x-post";
   if (isPlayer) return SLICE_LENGTH / PLAYERS_PER_SLICE;
-  const elementCount = node.type === "text" ? (node.data.match(DIRECTION_MARK)?.length ?? 0) : 1;
-  return Math.max(getTextLength(node), (elementCount * SLICE_LENGTH) / ELEMENTS_PER_SLICE);
+  if (node.type !== "text") return Math.max(getTextLength(node), SLICE_LENGTH / ELEMENTS_PER_SLICE);
+  const count = (pattern: RegExp) => node.data.match(pattern)?.length ?? 0;
+  return Math.max(
+    node.data.length,
+    (count(DIRECTION_MARK) * SLICE_LENGTH) / ELEMENTS_PER_SLICE,
+    (count(RARE_WORD) * SLICE_LENGTH) / RARE_WORDS_PER_SLICE,
+  );
 }
 
 /** Characters. Longer than any letter with its marks, and than any emoji that is put together from several. */
@@ -58,6 +70,14 @@ function splitText(node: ContentNode, maxLength: number): ContentNode[] {
   return parts;
 }
 
+/** The same for texts that cost more than their length. */
+function splitByCost(node: ContentNode, maxCost: number, getCost: typeof getTextLength): ContentNode[] {
+  return splitText(node, maxCost).flatMap((part) => {
+    const cost = getCost(part);
+    return cost > maxCost ? splitText(part, Math.ceil((getTextLength(part) * maxCost) / cost)) : [part];
+  });
+}
+
 function splitPictures(node: ContentNode): ContentNode[] {
   if (node.type !== "images") return [node];
   const parts: ContentNode[] = [];
@@ -75,7 +95,7 @@ export function sliceNodes(
 ): ContentNode[][] {
   const slices: ContentNode[][] = [];
   let length = maxLength;
-  for (const node of nodes.flatMap((whole) => splitText(whole, maxLength))) {
+  for (const node of nodes.flatMap((whole) => splitByCost(whole, maxLength, getLength))) {
     if (length + getLength(node) > maxLength) {
       slices.push([]);
       length = 0;

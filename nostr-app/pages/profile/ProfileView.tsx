@@ -18,6 +18,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { type Profile, parseProfile } from "../../services/events/profile.ts";
 import { clientService } from "../../services/singletons.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { Badge } from "../../ui/Badge.tsx";
 import { SearchInput } from "../../ui/controls/SearchInput.tsx";
 import { EmojifiedText } from "../../ui/emoji/EmojifiedText.tsx";
@@ -29,6 +30,8 @@ import { ProfileCounts } from "./ProfileCounts.tsx";
 import { ProfileFeed } from "./ProfileFeed.tsx";
 import "./ProfileView.css";
 
+/** Characters. More than the line has room for. */
+const MAX_ADDRESS_LENGTH = 300;
 const SEARCH_DELAY_MS = 1000;
 const ABOUT_THRESHOLD_PX = 400;
 const ABOUT_CUT_PX = 240;
@@ -135,7 +138,7 @@ function ProfileFacts({ profile: { pubkey, lightningAddress, sp } }: { profile: 
       {lightningAddress && (
         <span className="profile-fact profile-lightning">
           <Zap aria-hidden />
-          <CopyChip text={lightningAddress} shownText={lightningAddress} />
+          <CopyChip text={lightningAddress} shownText={shortenText(lightningAddress, MAX_ADDRESS_LENGTH)} />
         </span>
       )}
       {sp && (
