@@ -32,10 +32,20 @@ export function createNotificationViews(views: ViewInputs & PostViews & ProfileV
   const $mentionNotifications = hydrated(dataStore.$mentionNotifications);
 
   function hydrated($page: Signal.State<PagedCollection<"notifications", NotificationView> | null>) {
-    return new Signal.Computed(() => {
-      const hydrated = $page.get()?.notifications.map((raw) => hydrateNotification(raw));
-      return hydrated?.filter((notification) => !shouldHideNotification(notification)) ?? null;
-    });
+    return new Signal.Computed(
+      () => $page.get()?.notifications.flatMap((notification) => readNotification(notification)) ?? null,
+    );
+  }
+
+  /** One malformed notification must not take the others along. */
+  function readNotification(rawNotification: NotificationView): HydratedNotification[] {
+    try {
+      const notification = hydrateNotification(rawNotification);
+      return shouldHideNotification(notification) ? [] : [notification];
+    } catch (error) {
+      console.error("A notification can't be read", error, rawNotification);
+      return [];
+    }
   }
 
   function hydrateNotification(rawNotification: NotificationView): HydratedNotification {

@@ -205,6 +205,14 @@ describe("notifications", () => {
     expect(derived.$isMutePending.get("did:plc:a")).toBe(true);
     expect(derived.$isFollowPending.get("did:plc:a")).toBe(false);
   });
+
+  it("stand without those that can't be read", () => {
+    const { derived, dataStore } = setUpDerived();
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const malformed = [notification("like", { reasonSubject: 7 }), notification("follow", { author: null })];
+    dataStore.$notifications.set({ notifications: [...malformed, notification("follow")], cursor: null });
+    expect(derived.$notifications.get()).toMatchObject([{ reason: "follow", author: { did: "did:plc:a" } }]);
+  });
 });
 
 describe("conversations", () => {

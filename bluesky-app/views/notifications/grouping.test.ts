@@ -59,8 +59,9 @@ describe("notifications in rows", () => {
         followed(now, "2020-01-01T00:00:00.000Z"),
         followed("self", "2100-01-01T00:00:00.000Z"),
         notify("follow"),
+        notify("follow", { author: makeProfile("did:plc:a", { viewer: { following: 7 as never } }) }),
       ]),
-    ).toEqual(["follow-back 1", "follow-back 1", "follow 3"]);
+    ).toEqual(["follow-back 1", "follow-back 1", "follow 4"]);
   });
 
   it("shows nothing of posts that are gone", () => {

@@ -16,7 +16,7 @@ export interface NotificationGroup {
 /** The author followed the reader after the reader had followed them. */
 function isFollowBackNotification({ reason, author, record }: HydratedNotification): boolean {
   const ownFollowUri = author.viewer?.following;
-  if (reason !== "follow" || !ownFollowUri) return false;
+  if (reason !== "follow" || typeof ownFollowUri !== "string") return false;
   const followedAt = getTimestampFromRkey(getRKey({ uri: ownFollowUri }));
   const { createdAt } = (record ?? {}) as { createdAt?: string };
   return followedAt !== null && createdAt !== undefined && Date.parse(createdAt) * 1000 > followedAt;
