@@ -33,6 +33,8 @@ function amendTexts(record: Record<string, unknown>, names: readonly string[]): 
   }
 }
 
+const hasOptions = (poll: unknown) => isRecord(poll) && Array.isArray(poll.options);
+
 const COUNTS = ["followersCount", "followingCount", "statusesCount"];
 
 /** Makes one of what servers say in different ways, in whatever they send. */
@@ -47,6 +49,8 @@ export function amendRecord(record: Record<string, unknown>): void {
   if ("providerName" in record) amendTexts(record, ["description"]);
   // Some servers say only that a post quotes another, or which one; its text has the link.
   if ("quote" in record && !isRecord(record.quote)) record.quote = null;
+  // Without its choices it can't be shown, and its post would take the whole thread with it.
+  if ("poll" in record && "content" in record && !hasOptions(record.poll)) record.poll = null;
   if (record.spoilerText === null) record.spoilerText = "";
   // For a list of people, chosen in another client: nobody else may see or share it, either.
   if (record.visibility === "list") record.visibility = "direct";

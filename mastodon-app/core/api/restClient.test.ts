@@ -182,6 +182,14 @@ it("has no title or description for a card whose server sends something else", a
   expect(post.card).toEqual({ providerName: "", title: null, description: null });
 });
 
+it.each([7, {}, { options: 2 }])("takes the poll %j, which has no choices, for none", async (poll) => {
+  const post = { id: "1", content: "", visibility: "public", account: { id: "9" } };
+  const whole = { ...post, id: "2", poll: { options: [] } };
+  stubServer(() => ({ ancestors: [], descendants: [{ ...post, poll }, whole] }));
+  const { descendants } = await masto.v1.statuses.$select("3").context.fetch();
+  expect(descendants).toEqual([{ ...post, poll: null }, whole]);
+});
+
 it.each([true, "https://b.example/1", 7])(
   "takes %s in place of a quoted post for none that could be shown",
   async (quote) => {
