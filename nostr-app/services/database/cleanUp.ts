@@ -23,17 +23,22 @@ const SLICE_SIZE = 500;
 
 /** Forgets what has grown old, but nothing that an account of this device has written: the relays may have lost it. */
 export function createCleanUp(database: Database) {
-  async function deleteOldEvents(): Promise<void> {
-    const newest = Math.floor((Date.now() - EVENT_DAYS * DAY_MS) / 1000);
+  async function deleteEvents(range: IDBKeyRange): Promise<void> {
     let deleted: number;
     do {
       deleted = await database.write(StoreName.EVENTS, async (store) => {
-        const range = IDBKeyRange.upperBound(newest);
         const ids = await answerTo(store.index("createdAtIndex").getAllKeys(range, SLICE_SIZE));
         for (const id of ids) store.delete(id);
         return ids.length;
       });
     } while (deleted === SLICE_SIZE);
+  }
+
+  async function deleteOldEvents(): Promise<void> {
+    const inDays = (days: number) => Math.floor((Date.now() + days * DAY_MS) / 1000);
+    await deleteEvents(IDBKeyRange.upperBound(inDays(-EVENT_DAYS)));
+    // Strangers write any date. One that is far ahead would never grow old.
+    await deleteEvents(IDBKeyRange.lowerBound(inDays(EVENT_DAYS)));
   }
 
   async function deleteOldValues(

@@ -127,10 +127,10 @@ test("only a few recent GIFs stay", async () => {
   expect((await database.getAllRecentGifs()).map(({ addedAt }) => addedAt)).toEqual([4, 3]);
 });
 
-test("the clean-up forgets old events and profiles, never what an account of this device has written", async () => {
+test("the clean-up forgets old profiles, and events that are old or far ahead, never what an account of this device has written", async () => {
   const database = createIndexedDbService({ name: createName() });
   const day = 86_400;
-  const events = [0, 4, 6].map((days) => createEvent({ created_at: NOW - days * day }));
+  const events = [-6, 0, 4, 6].map((days) => createEvent({ created_at: NOW - days * day }));
   await database.putEvents(events.map(toRecord));
   const getNow = vi.spyOn(Date, "now").mockReturnValue((NOW - 31 * day) * 1000);
   const CAROL = "c".repeat(64);
