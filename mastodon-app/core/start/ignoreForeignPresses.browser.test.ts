@@ -136,6 +136,33 @@ test("who comes upon a window behind and moves on can open things at once, but n
   expect(await pressFromAfar(9550)).toBe(4);
 });
 
+test("presses that go on in one place since before the page do nothing that others see, until somebody pauses", async () => {
+  const { button, press } = await openPage();
+  const beganAt = performance.now();
+  const { className } = button;
+  // What stands there first
+  button.className = "";
+  expect(await press(beganAt + 600)).toBe(1);
+  button.className = className;
+  expect(await press(beganAt + 1200)).toBe(1);
+  expect(await press(beganAt + 1900)).toBe(1);
+  expect(await press(beganAt + 3000)).toBe(2);
+  expect(await press(beganAt + 3100)).toBe(3);
+});
+
+test.each([
+  ["has rested since before the page", "nothing", 0],
+  ["has moved there", "all", 1],
+])("a quick first press by a mouse that %s does %s", async (_what, _result, times) => {
+  const rest = (move: Event) => times === 0 && move.stopImmediatePropagation();
+  window.addEventListener("pointermove", rest, { capture: true });
+  onTestFinished(() => window.removeEventListener("pointermove", rest, { capture: true }));
+  const beganAt = performance.now();
+  const { press } = await openPage();
+  expect(await press(beganAt + 900)).toBe(times);
+  expect(await press(beganAt + 2500)).toBe(times + 1);
+});
+
 test("keys that send do nothing while they may be meant for another window, nor does a key that was held there", async () => {
   const { button, showWindow } = await openPage();
   const onKey = vi.fn();

@@ -8,10 +8,39 @@ const BRINGING_MS = 50;
 /** The two presses of a double click are never further apart, nor is the pointer moved between them. */
 const LONGEST_PAUSE_MS = 1000;
 const STILL_PX = 8;
+/** Who presses on and on in one place doesn't always hit the same point. */
+const SAME_PLACE_PX = 30;
 /** Buttons with words do what others see or what can't be taken back; icons and links lead there. */
 const ACTING_BUTTONS = "button.btn";
 /** They boost and like the post that has the focus. */
 const ACTING_LETTERS = /^[bfl]$/i;
+
+const isActing = ({ target }: Event) => target instanceof Element && target.closest(ACTING_BUTTONS) !== null;
+
+/**
+ * Another site can turn its own tab into this page while somebody presses on and on in one place there. Tells of each press
+ * whether it still belongs to these and would do something here.
+ */
+function followSeries(signal: AbortSignal): (press: PointerEvent) => boolean {
+  let last: PointerEvent | undefined;
+  let lastAt = performance.now();
+  let hasMoved = false;
+  let isOver = false;
+  window.addEventListener("pointermove", () => (hasMoved = true), { capture: true, once: true, signal });
+  return (press) => {
+    const { clientX, clientY, pointerType, timeStamp } = press;
+    // Only a mouse tells by resting that it was there before the page.
+    const isThere = last
+      ? Math.hypot(clientX - last.clientX, clientY - last.clientY) < SAME_PLACE_PX
+      : pointerType === "mouse" && !hasMoved;
+    const hasPaused = timeStamp - lastAt >= LONGEST_PAUSE_MS;
+    const acts = isActing(press);
+    isOver ||= hasPaused || (!isThere && (acts || last !== undefined));
+    last = press;
+    lastAt = timeStamp;
+    return acts && !isOver;
+  };
+}
 
 /**
  * Presses that were meant for another window do nothing: another site's can lie over this page, and close to have something
@@ -25,6 +54,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   /** Where the pointer has come upon the page, until it moves on. */
   let arrival: MouseEvent | undefined;
   let arrivedAt = Number.NEGATIVE_INFINITY;
+  const goesOn = followSeries(signal);
   let isForeign = false;
   /** What began in another window is counted there, too: a press as the second of a double click, a key as held. */
   let pressCount = 0;
@@ -59,15 +89,15 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
    * The pointer has moved on since a window has gone from above it. From a window beside this one people come as quickly, so
    * only what acts has to wait.
    */
-  function isHasty({ pointerType, target, timeStamp: at }: PointerEvent): boolean {
+  function isHasty(event: PointerEvent): boolean {
+    const { pointerType, timeStamp: at } = event;
     const isBehind = at - cameToFrontAt <= BRINGING_MS;
-    if (pointerType !== "mouse" || !isBehind || at - arrivedAt >= NOTICE_MS) return false;
-    return target instanceof Element && target.closest(ACTING_BUTTONS) !== null;
+    return pointerType === "mouse" && isBehind && at - arrivedAt < NOTICE_MS && isActing(event);
   }
 
   function judgePress(event: PointerEvent): void {
     pressCount++;
-    isForeign = isEarly(event) || isUncovered(event) || isHasty(event);
+    isForeign = goesOn(event) || isEarly(event) || isUncovered(event) || isHasty(event);
     if (!isForeign) cameToFrontAt = becameVisibleAt = Number.NEGATIVE_INFINITY;
   }
 
