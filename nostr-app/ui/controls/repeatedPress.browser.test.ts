@@ -10,6 +10,21 @@ function happen(name: string, at: number, target: EventTarget = window): void {
   target.dispatchEvent(event);
 }
 
+// The first test here: it is about the first presses on a page.
+test("presses that go on in one place since before the page aren't meant for it, until somebody pauses", () => {
+  const beganAt = performance.now();
+  const press = (afterMs: number) => {
+    happen("pointerdown", beganAt + afterMs);
+    return hasJustComeToFront();
+  };
+  // Nobody knows where a finger was before.
+  expect(press(700)).toBe(false);
+  expect(press(1400)).toBe(true);
+  expect(press(2100)).toBe(true);
+  expect(press(3200)).toBe(false);
+  expect(press(3900)).toBe(false);
+});
+
 test.each([
   ["counts when the pointer had been here for a while", [10_000], false],
   ["doesn't when another window has just gone from above this one", [10_000, 10_900], true],

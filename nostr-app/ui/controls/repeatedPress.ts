@@ -84,6 +84,32 @@ function noteFirstPress({ timeStamp }: PointerEvent): void {
 }
 globalThis.window?.addEventListener("pointerdown", noteFirstPress, { capture: true });
 
+/** Who presses on and on in one place is never slower, and doesn't always hit the same point. */
+const LONGEST_PAUSE_MS = 1000;
+const SAME_PLACE_PX = 30;
+let newest: PointerEvent | undefined;
+let newestAtMs = performance.now();
+let hasMoved = false;
+let isSeriesOver = false;
+
+/**
+ * Another site can turn its own tab into this page while somebody presses on and on in one place there: until there is a
+ * pause, each of these presses may still have been meant for that site.
+ */
+function followSeries(press: PointerEvent): void {
+  const { clientX, clientY, pointerType, timeStamp } = press;
+  // Only a mouse tells by resting that it was there before the page.
+  const isThere = newest
+    ? Math.hypot(clientX - newest.clientX, clientY - newest.clientY) < SAME_PLACE_PX
+    : pointerType === "mouse" && !hasMoved;
+  isSeriesOver ||= timeStamp - newestAtMs >= LONGEST_PAUSE_MS || (!isThere && newest !== undefined);
+  newest = press;
+  newestAtMs = timeStamp;
+  if (isThere && !isSeriesOver) cameToFrontAtMs = timeStamp;
+}
+globalThis.window?.addEventListener("pointermove", () => (hasMoved = true), { capture: true, once: true });
+globalThis.window?.addEventListener("pointerdown", followSeries, { capture: true });
+
 /** A key that is still held from another site's window presses and sends nothing here. */
 function dropHeldKey(event: KeyboardEvent): void {
   hasKey ||= !event.repeat;
