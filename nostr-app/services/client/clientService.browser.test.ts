@@ -394,7 +394,7 @@ test("no relay learns that somebody's extension works for another of their accou
   expect((await relay.seen()).map(({ message: [type] }) => type)).not.toContain("AUTH");
 });
 
-test("where 'restricted' means it, visitors go on, and an answer is signed once", async () => {
+test("where 'restricted' means it, visitors go on, and only the first answer is signed twice", async () => {
   const [home, inbox] = [getTestRelay("client-restricted"), getTestRelay("client-restricted-inbox")];
   const reason = "restricted: members only";
   for (const relay of [home, inbox]) {
@@ -413,8 +413,26 @@ test("where 'restricted' means it, visitors go on, and an answer is signed once"
 
   const { signer, sign } = createPerson();
   client.signer = signer;
-  await expect(client.publishEvent([inbox.url], sign({ tags: [["p", "a".repeat(64)]] }))).rejects.toThrow();
-  expect(signer.signEvent).not.toHaveBeenCalled();
+  for (const content of ["first", "second"]) {
+    const answer = sign({ content, tags: [["p", "a".repeat(64)]] });
+    await expect(client.publishEvent([inbox.url], answer)).rejects.toThrow();
+  }
+  expect(signer.signEvent).toHaveBeenCalledOnce();
+});
+
+test("an answer reaches somebody whose relay only wants to know who writes, and says 'restricted' until then", async () => {
+  const inbox = getTestRelay("client-restricted-strangers");
+  await inbox.behave({
+    greetsWithChallenge: true,
+    demandsAuthToPublish: true,
+    callsStrangersRestricted: true,
+  });
+  const { client } = createTestClient([]);
+  const { signer, sign } = createPerson();
+  client.signer = signer;
+  const answer = sign({ tags: [["p", "a".repeat(64)]] });
+  await client.publishEvent([inbox.url], answer);
+  expect(await inbox.stored()).toMatchObject([{ id: answer.id }]);
 });
 
 test.each([

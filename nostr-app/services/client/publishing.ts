@@ -13,7 +13,7 @@ import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import { mayServeAfterLogin } from "./relayLogins.ts";
 import type { RelaySettings } from "./relaySettings.ts";
 import type { SeenEvents } from "./seenEvents.ts";
-import { type EventSigner, signEventWith, signOnlyFor } from "./signer.ts";
+import { type EventSigner, signEventWith, signOnlyFor, UnreachableSignerError } from "./signer.ts";
 import type { Subscriptions } from "./subscriptions.ts";
 
 export const PUBLISH_QUORUM_CAP = 4;
@@ -113,6 +113,8 @@ async function publishTo(
 export function createPublishing(deps: PublishingDeps) {
   const { pool, createSeparatePool, getSigner, getAuthenticator, emitNewEvent } = deps;
   const { trackEventSeenOn, trackEventExternalSeenOn, updateReplaceableEventCache } = deps;
+  /** Who has logged in at which relay in vain. Nobody signs for that again with each answer. */
+  const vainLogins = new Set<string>();
   const { listenSeen, getSeenEventRelays } = deps;
 
   function handleQuorum(event: NostrEvent, urls: string[]): void {
@@ -148,15 +150,30 @@ export function createPublishing(deps: PublishingDeps) {
   /** A slow relay may demand a login when another account is current, and must not learn that the two are one. */
   async function publishAsUser(url: string, event: NostrEvent): Promise<void> {
     const author = getSigner();
-    const getOwnAuthenticator = () => (getSigner() === author ? getAuthenticator() : undefined);
+    let hasTriedLogin = false;
+    const getOwnAuthenticator = () => {
+      hasTriedLogin = true;
+      return getSigner() === author ? getAuthenticator() : undefined;
+    };
     // An answer goes to other people's relays, too, which may take nothing but from their members.
     const isAnswer = event.tags.some(([name, value]) => name === "p" && value !== event.pubkey);
     const isAimed = event.kind === AdditionalKind.GIFT_WRAP || event.tags.some(([name]) => name === "-");
+    const ownLogin = `${event.pubkey} ${normalizeUrl(url)}`;
     // What was left unsent goes out as the page loads, when the user's own relays aren't known yet.
     const isLoginWorthTrying = () =>
-      !isAnswer || isAimed || deps.isChosenRelay(url) || deps.getBrowsingRelays().includes(url);
-    const relay = await publishTo(pool, url, event, getOwnAuthenticator, isLoginWorthTrying);
-    trackEventSeenOn(event.id, relay);
+      !isAnswer ||
+      isAimed ||
+      deps.isChosenRelay(url) ||
+      deps.getBrowsingRelays().includes(url) ||
+      !vainLogins.has(ownLogin);
+    try {
+      const relay = await publishTo(pool, url, event, getOwnAuthenticator, isLoginWorthTrying);
+      trackEventSeenOn(event.id, relay);
+    } catch (error) {
+      const isAnswered = !(error instanceof BrokenConnectionError || error instanceof UnreachableSignerError);
+      if (hasTriedLogin && isAnswered) vainLogins.add(ownLogin);
+      throw error;
+    }
   }
 
   /** A relay that sends the event back has it, whatever becomes of its answer. */
