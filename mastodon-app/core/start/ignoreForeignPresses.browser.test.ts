@@ -136,7 +136,15 @@ test("who comes upon a window behind and moves on can open things at once, but n
   expect(await pressFromAfar(9550)).toBe(4);
 });
 
+/** The page doesn't hear that the mouse has been moved. */
+function hideMoves(): void {
+  const hide = (move: Event) => move.stopImmediatePropagation();
+  window.addEventListener("pointermove", hide, { capture: true });
+  onTestFinished(() => window.removeEventListener("pointermove", hide, { capture: true }));
+}
+
 test("presses that go on in one place since before the page do nothing that others see, until somebody pauses", async () => {
+  hideMoves();
   const { button, press } = await openPage();
   const beganAt = performance.now();
   const { className } = button;
@@ -154,9 +162,7 @@ test.each([
   ["has rested since before the page", "nothing", 0],
   ["has moved there", "all", 1],
 ])("a quick first press by a mouse that %s does %s", async (_what, _result, times) => {
-  const rest = (move: Event) => times === 0 && move.stopImmediatePropagation();
-  window.addEventListener("pointermove", rest, { capture: true });
-  onTestFinished(() => window.removeEventListener("pointermove", rest, { capture: true }));
+  if (times === 0) hideMoves();
   const beganAt = performance.now();
   const { press } = await openPage();
   expect(await press(beganAt + 900)).toBe(times);

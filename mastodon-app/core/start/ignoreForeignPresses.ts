@@ -22,22 +22,25 @@ const isActing = ({ target }: Event) => target instanceof Element && target.clos
  * whether it still belongs to these and would do something here.
  */
 function followSeries(signal: AbortSignal): (press: PointerEvent) => boolean {
-  let last: PointerEvent | undefined;
+  /** Where the pointer was first heard of. */
+  let start: PointerEvent | undefined;
   let lastAt = performance.now();
-  let hasMoved = false;
+  let hasPressed = false;
   let isOver = false;
-  window.addEventListener("pointermove", () => (hasMoved = true), { capture: true, once: true, signal });
+
+  function notePlace(event: PointerEvent): void {
+    start ??= event;
+    isOver ||= Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) >= SAME_PLACE_PX;
+  }
+  window.addEventListener("pointermove", notePlace, { capture: true, signal });
   return (press) => {
-    const { clientX, clientY, pointerType, timeStamp } = press;
     // Only a mouse tells by resting that it was there before the page.
-    const isThere = last
-      ? Math.hypot(clientX - last.clientX, clientY - last.clientY) < SAME_PLACE_PX
-      : pointerType === "mouse" && !hasMoved;
-    const hasPaused = timeStamp - lastAt >= LONGEST_PAUSE_MS;
+    const isNext = hasPressed || (press.pointerType === "mouse" && !start);
     const acts = isActing(press);
-    isOver ||= hasPaused || (!isThere && (acts || last !== undefined));
-    last = press;
-    lastAt = timeStamp;
+    notePlace(press);
+    isOver ||= press.timeStamp - lastAt >= LONGEST_PAUSE_MS || (acts && !isNext);
+    hasPressed = true;
+    lastAt = press.timeStamp;
     return acts && !isOver;
   };
 }

@@ -87,27 +87,31 @@ globalThis.window?.addEventListener("pointerdown", noteFirstPress, { capture: tr
 /** Who presses on and on in one place is never slower, and doesn't always hit the same point. */
 const LONGEST_PAUSE_MS = 1000;
 const SAME_PLACE_PX = 30;
-let newest: PointerEvent | undefined;
-let newestAtMs = performance.now();
-let hasMoved = false;
+/** Where the pointer was first heard of. */
+let start: PointerEvent | undefined;
+let lastPressAtMs = performance.now();
+let hasPressed = false;
 let isSeriesOver = false;
+
+function notePlace(event: PointerEvent): void {
+  start ??= event;
+  isSeriesOver ||= Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) >= SAME_PLACE_PX;
+}
 
 /**
  * Another site can turn its own tab into this page while somebody presses on and on in one place there: until there is a
  * pause, each of these presses may still have been meant for that site.
  */
 function followSeries(press: PointerEvent): void {
-  const { clientX, clientY, pointerType, timeStamp } = press;
   // Only a mouse tells by resting that it was there before the page.
-  const isThere = newest
-    ? Math.hypot(clientX - newest.clientX, clientY - newest.clientY) < SAME_PLACE_PX
-    : pointerType === "mouse" && !hasMoved;
-  isSeriesOver ||= timeStamp - newestAtMs >= LONGEST_PAUSE_MS || (!isThere && newest !== undefined);
-  newest = press;
-  newestAtMs = timeStamp;
-  if (isThere && !isSeriesOver) cameToFrontAtMs = timeStamp;
+  const isNext = hasPressed || (press.pointerType === "mouse" && !start);
+  notePlace(press);
+  isSeriesOver ||= press.timeStamp - lastPressAtMs >= LONGEST_PAUSE_MS;
+  hasPressed = true;
+  lastPressAtMs = press.timeStamp;
+  if (isNext && !isSeriesOver) cameToFrontAtMs = press.timeStamp;
 }
-globalThis.window?.addEventListener("pointermove", () => (hasMoved = true), { capture: true, once: true });
+globalThis.window?.addEventListener("pointermove", notePlace, { capture: true });
 globalThis.window?.addEventListener("pointerdown", followSeries, { capture: true });
 
 /** A key that is still held from another site's window presses and sends nothing here. */
