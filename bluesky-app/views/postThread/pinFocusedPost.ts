@@ -31,8 +31,10 @@ function scrollToLargePost(root: HTMLElement): (() => void) | null {
   if (!largePost || !header) return null;
   ensureScrollRunway(root, getPinOffset(largePost, header));
   const targetY = () => {
+    const offset = getPinOffset(largePost, header);
+    // Not before: a slow phone may need long to lay out what has joined above.
     letGoOfPlace();
-    return window.scrollY + getPinOffset(largePost, header);
+    return window.scrollY + offset;
   };
   return pinScrollPosition({ targetY });
 }

@@ -1,4 +1,6 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
+import { holdPlace } from "../../core/page/heldPlace.ts";
+import { raf } from "../../core/utils.ts";
 import type { PostView } from "../../core/wire.ts";
 import { makePost } from "../../dataLayer/requests/fixture.ts";
 import { openScreen, type ShownScreen } from "../shared/screenTestKit.ts";
@@ -84,6 +86,51 @@ it("draws hundreds of posts above, and of hidden replies, little by little and s
   idleWork.shift()?.({ didTimeout: false, timeRemaining: () => 10 });
   await vi.waitFor(() => expect(count(".small-post")).toBe(180));
   await vi.waitFor(() => expect(getPlace()).toBe(place));
+});
+
+it("stays at its post also where the client holds the reader's place, on a phone that lays out slowly", async () => {
+  const idleWork = holdIdleWork();
+  const ended = new AbortController();
+  // As in browsers that hold no place by themselves.
+  document.documentElement.style.setProperty("overflow-anchor", "none");
+  onTestFinished(() => {
+    ended.abort();
+    document.documentElement.removeAttribute("style");
+  });
+  holdPlace(ended.signal);
+  const { post, parent } = makeDeepPost();
+  // There has to be room below it.
+  const replies = Array.from({ length: 20 }, (_, number) => ({
+    post: makePost(`c/${number}`, { parent: "a/1" }),
+    replies: [],
+  }));
+  screen = await openScreen(postThreadView, {
+    params: { handleOrDid: post.author.did, rkey: "1" },
+    api: {
+      getPostThread: async () => ({ post, parent, replies }),
+      getPostThreadOther: async () => [],
+      getPosts: async () => [],
+    },
+  });
+  const { root } = screen;
+  root.classList.add("page-visible");
+  const countPosts = () => root.querySelectorAll(".small-post").length;
+  await vi.waitFor(() => expect(countPosts()).toBe(120));
+  const largePost = root.querySelector(".large-post") as HTMLElement;
+  const getPlace = () => Math.round(Element.prototype.getBoundingClientRect.call(largePost).top);
+  await vi.waitFor(() => expect(getPlace()).toBeLessThan(200));
+  const place = getPlace();
+  let layoutMs = 0;
+  const readClock = performance.now.bind(performance);
+  vi.spyOn(performance, "now").mockImplementation(() => readClock() + layoutMs);
+  vi.spyOn(largePost, "getBoundingClientRect").mockImplementation(() => {
+    layoutMs += 600;
+    return Element.prototype.getBoundingClientRect.call(largePost);
+  });
+  idleWork.shift()?.({ didTimeout: false, timeRemaining: () => 10 });
+  await vi.waitFor(() => expect(countPosts()).toBe(170));
+  for (let frame = 0; frame < 5; frame++) await raf();
+  expect(getPlace()).toBe(place);
 });
 
 it("leaves the reader who comes back where they were while posts above are still being drawn", async () => {
