@@ -152,8 +152,9 @@ export function createPublishing(deps: PublishingDeps) {
     const author = getSigner();
     let hasTriedLogin = false;
     const getOwnAuthenticator = () => {
-      hasTriedLogin = true;
-      return getSigner() === author ? getAuthenticator() : undefined;
+      const logIn = getSigner() === author ? getAuthenticator() : undefined;
+      hasTriedLogin = logIn !== undefined;
+      return logIn;
     };
     // An answer goes to other people's relays, too, which may take nothing but from their members.
     const isAnswer = event.tags.some(([name, value]) => name === "p" && value !== event.pubkey);
