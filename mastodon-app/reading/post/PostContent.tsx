@@ -18,6 +18,20 @@ export interface PostContentProps {
 const CUT = ":is(a, button) .status:not(.large) .content";
 const LONGEST_CUT = 30_000;
 
+/** Where the page's own font has no letters, the browser looks for another one at each word, or even at each letter. */
+const FOREIGN_WORD = /[\u0530-\u1fff\u2e80-\uffff]+/g;
+/** More than there is room for in the lines that are seen */
+const MOST_FOREIGN_WORDS = 1000;
+
+function cutContent(html: string): string {
+  const beginning = html.slice(0, LONGEST_CUT);
+  let count = 0;
+  for (const { index } of beginning.matchAll(FOREIGN_WORD)) {
+    if (++count > MOST_FOREIGN_WORDS) return beginning.slice(0, index);
+  }
+  return beginning;
+}
+
 /** The text of a post, with links that stay inside the client. */
 export const PostContent = memo(({ post, instance, previewMode }: PostContentProps) => {
   const ref = useRef<HTMLDivElement>(null);
@@ -47,7 +61,7 @@ export const PostContent = memo(({ post, instance, previewMode }: PostContentPro
       element?.setAttribute("dir", "auto");
       mark.current();
     }
-    const html = (ref.current?.closest(CUT) ? content?.slice(0, LONGEST_CUT) : content) ?? "";
+    const html = (ref.current?.closest(CUT) && content ? cutContent(content) : content) ?? "";
     // Long addresses make few lines. Higher than its place the post says that there is more.
     if (ref.current) ref.current.style.minHeight = html.length < (content?.length ?? 0) ? "41lh" : "";
     // What fails here would cost all posts that are drawn with this one their texts.

@@ -497,6 +497,21 @@ it("a long post is cut only where a press leads to the rest", async () => {
   expect(counts).toEqual([3000, 2728, 28]);
 });
 
+it("of letters that have no font only so many are drawn as are seen where a press leads to the rest", () => {
+  const posts = [1000, 5000].map((count) =>
+    createPost(String(count), { content: `<p>${"\u0915a".repeat(count)}</p>` }),
+  );
+  draw(
+    <a href="#/one.example/s/1">
+      {posts.map((post) => (
+        <StatusView key={post.id} status={post} instance={OWN} size="s" />
+      ))}
+    </a>,
+  );
+  const lengths = [...document.querySelectorAll(".inner-content")].map((text) => text.textContent?.length);
+  expect(lengths).toEqual([2000, 2000]);
+});
+
 it("a press on a key acts once, however long it is held, on a boost as on a quote", async () => {
   const quoted = createPost("3");
   const boosted = createPost("2", { quote: { state: "accepted", quotedStatus: quoted } });
