@@ -1,16 +1,41 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { useLayoutEffect, useRef } from "preact/hooks";
+import { afterEach, beforeAll, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { clearPage, draw, find } from "../kit/testPage.tsx";
 import { LazyCompose, provideComposer } from "./LazyCompose.tsx";
 
+function Composer() {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useLayoutEffect(() => {
+    field.current?.focus();
+    field.current?.setSelectionRange(5, 5);
+  }, []);
+  return <textarea ref={field} defaultValue="@oda " />;
+}
+
+let finishLoading: (code: typeof Composer) => void;
+beforeAll(() =>
+  provideComposer(
+    () =>
+      new Promise((resolve) => {
+        finishLoading = resolve;
+      }),
+  ),
+);
 afterEach(clearPage);
 
 it("can be left while its code doesn't come", async () => {
-  provideComposer(() => new Promise(() => {}));
   const close = vi.fn();
   draw(<LazyCompose onClose={close} />);
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => close.mock.calls.length).toBe(1);
   find("button").click();
   expect(close).toHaveBeenCalledTimes(2);
+});
+
+it("gives the composer what was typed before its code came", async () => {
+  draw(<LazyCompose onClose={() => {}} />);
+  await userEvent.keyboard("High tidr{Backspace}e");
+  finishLoading(Composer);
+  await expect.poll(() => document.querySelector("textarea")?.value).toBe("@oda High tide");
 });

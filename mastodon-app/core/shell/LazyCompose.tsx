@@ -1,11 +1,13 @@
 import type { ComponentType } from "preact";
-import { useEffect, useErrorBoundary, useState } from "preact/hooks";
+import { useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { t } from "../i18n/t.ts";
 import { CodeLoader } from "../kit/CodeLoader.tsx";
+import { isTyping } from "../kit/isTyping.ts";
 import { FailedSheet } from "../kit/sheets/FailedSheet.tsx";
 import { Sheet } from "../kit/sheets/Sheet.tsx";
 import { useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
 import type { ComposeProps } from "../start/sheets.ts";
+import { isComposingKey } from "../util/isComposingKey.ts";
 import { lazyCode } from "../util/lazyCode.ts";
 
 type Composer = ComponentType<ComposeProps>;
@@ -33,9 +35,30 @@ export function preloadCompose(): void {
   if (load) void composer.load().catch(() => {});
 }
 
+interface ComingComposerProps {
+  onClose: () => void;
+  /** Hears what people type on, who don't wait for the field. */
+  onType: (change: (text: string) => string) => void;
+}
+
 /** Stands where the composer will, and can be closed like it. */
-function ComingComposer({ onClose }: { onClose: () => void }) {
+function ComingComposer({ onClose, onType }: ComingComposerProps) {
   useCloseWatcher(onClose);
+  useLayoutEffect(() => {
+    function handleKey(event: KeyboardEvent) {
+      const { key, target, ctrlKey, metaKey, altKey } = event;
+      const isCommand = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
+      const isForButton = target instanceof Element && target.closest("button");
+      if (isCommand || isForButton || isTyping(event) || isComposingKey(event)) return;
+      if (key === "Backspace") onType((text) => text.slice(0, -1));
+      else if (key.length === 1) onType((text) => text + key);
+      else return;
+      event.preventDefault();
+      event.stopPropagation();
+    }
+    addEventListener("keydown", handleKey, { capture: true });
+    return () => removeEventListener("keydown", handleKey, { capture: true });
+  }, []);
   return (
     <Sheet onClose={onClose}>
       <p class="state">
@@ -66,7 +89,23 @@ export function LazyCompose(props: ComposeProps) {
     };
   }, []);
 
-  if (error) return <FailedSheet onRetry={retry} onClose={() => props.onClose()} />;
   const { code: Loaded } = composer;
-  return Loaded ? <Loaded {...props} /> : <ComingComposer onClose={() => props.onClose()} />;
+  const typed = useRef("");
+  useLayoutEffect(() => {
+    // The composer has put the cursor where writing begins.
+    if (!Loaded || !typed.current || !document.activeElement?.matches("textarea")) return;
+    document.execCommand("insertText", false, typed.current);
+    typed.current = "";
+  }, [Loaded]);
+
+  if (error) return <FailedSheet onRetry={retry} onClose={() => props.onClose()} />;
+  if (Loaded) return <Loaded {...props} />;
+  return (
+    <ComingComposer
+      onClose={() => props.onClose()}
+      onType={(change) => {
+        typed.current = change(typed.current);
+      }}
+    />
+  );
 }
