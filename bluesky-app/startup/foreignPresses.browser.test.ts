@@ -143,20 +143,26 @@ function hideMoves(): void {
   onTestFinished(() => window.removeEventListener("pointermove", hide, { capture: true }));
 }
 
-test("presses that go on in one place since before the page do nothing that others see, until somebody pauses", async () => {
-  hideMoves();
-  const { button, press } = await openPage();
-  const beganAt = performance.now();
-  const { className } = button;
-  // What stands there first
-  button.className = "";
-  expect(await press(beganAt + 600)).toBe(1);
-  button.className = className;
-  expect(await press(beganAt + 1200)).toBe(1);
-  expect(await press(beganAt + 1900)).toBe(1);
-  expect(await press(beganAt + 3000)).toBe(2);
-  expect(await press(beganAt + 3100)).toBe(3);
-});
+test.each([
+  ["pauses", 3000],
+  ["has pressed the button for a second", 2300],
+])(
+  "presses that go on in one place since before the page do nothing that others see, until somebody %s",
+  async (_what, endMs) => {
+    hideMoves();
+    const { button, press } = await openPage();
+    const beganAt = performance.now();
+    const { className } = button;
+    // What stands there first
+    button.className = "";
+    expect(await press(beganAt + 600)).toBe(1);
+    button.className = className;
+    expect(await press(beganAt + 1200)).toBe(1);
+    expect(await press(beganAt + 1900)).toBe(1);
+    expect(await press(beganAt + endMs)).toBe(2);
+    expect(await press(beganAt + endMs + 100)).toBe(3);
+  },
+);
 
 test.each([
   ["has rested since before the page", "nothing", 0],

@@ -14,12 +14,14 @@ const isActing = ({ target }: Event) => target instanceof Element && target.clos
 
 /**
  * Another site can turn its own tab into this page while somebody presses on and on in one place there. Tells of each press
- * whether it still belongs to these and would do something here.
+ * whether it still belongs to these and would do something here. Whoever still presses a second later means this page.
  */
 function followSeries(signal: AbortSignal): (press: PointerEvent) => boolean {
   /** Where the pointer was first heard of. */
   let start: PointerEvent | undefined;
   let lastAt = performance.now();
+  /** When the first of these presses would have done something. */
+  let firstLostAt = Number.POSITIVE_INFINITY;
   let hasPressed = false;
   let isOver = false;
 
@@ -29,13 +31,15 @@ function followSeries(signal: AbortSignal): (press: PointerEvent) => boolean {
   }
   window.addEventListener("pointermove", notePlace, { capture: true, signal });
   return (press) => {
+    const { pointerType, timeStamp: at } = press;
     // Only a mouse tells by resting that it was there before the page.
-    const isNext = hasPressed || (press.pointerType === "mouse" && !start);
+    const isNext = hasPressed || (pointerType === "mouse" && !start);
     const acts = isActing(press);
     notePlace(press);
-    isOver ||= press.timeStamp - lastAt >= LONGEST_PAUSE_MS || (acts && !isNext);
+    if (acts) firstLostAt = Math.min(firstLostAt, at);
+    isOver ||= at - Math.min(lastAt, firstLostAt) >= LONGEST_PAUSE_MS || (acts && !isNext);
     hasPressed = true;
-    lastAt = press.timeStamp;
+    lastAt = at;
     return acts && !isOver;
   };
 }

@@ -10,20 +10,29 @@ function happen(name: string, at: number, target: EventTarget = window): void {
   target.dispatchEvent(event);
 }
 
-// The first test here: it is about the first presses on a page.
-test("presses that go on in one place since before the page aren't meant for it, until somebody pauses", () => {
-  const beganAt = performance.now();
-  const press = (afterMs: number) => {
-    happen("pointerdown", beganAt + afterMs);
-    return hasJustComeToFront();
-  };
-  // Nobody knows where a finger was before.
-  expect(press(700)).toBe(false);
-  expect(press(1400)).toBe(true);
-  expect(press(2100)).toBe(true);
-  expect(press(3200)).toBe(false);
-  expect(press(3900)).toBe(false);
-});
+test.each([
+  ["pauses", 3200],
+  ["has pressed a button for a second", 2500],
+])(
+  "presses that go on in one place since before the page aren't meant for it, until somebody %s",
+  async (_, endMs) => {
+    // A page that has just begun
+    const address = `./repeatedPress.ts?${endMs}`;
+    const page: typeof import("./repeatedPress.ts") = await import(/* @vite-ignore */ address);
+    const beganAt = performance.now();
+    const button = document.body.appendChild(document.createElement("button"));
+    const press = (afterMs: number, target: EventTarget = button) => {
+      happen("pointerdown", beganAt + afterMs, target);
+      return page.hasJustComeToFront();
+    };
+    // Nobody knows where a finger was before.
+    expect(press(700, window)).toBe(false);
+    expect(press(1400)).toBe(true);
+    expect(press(2100)).toBe(true);
+    expect(press(endMs)).toBe(false);
+    expect(press(endMs + 100)).toBe(false);
+  },
+);
 
 test.each([
   ["counts when the pointer had been here for a while", [10_000], false],

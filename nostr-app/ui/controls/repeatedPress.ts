@@ -90,6 +90,10 @@ const SAME_PLACE_PX = 30;
 /** Where the pointer was first heard of. */
 let start: PointerEvent | undefined;
 let lastPressAtMs = performance.now();
+/** When the first of these presses has met a button. */
+let firstButtonAtMs = Number.POSITIVE_INFINITY;
+/** When the newest press was that may still have been meant for the site before. */
+let doubtfulAtMs = Number.NEGATIVE_INFINITY;
 let hasPressed = false;
 let isSeriesOver = false;
 
@@ -100,16 +104,19 @@ function notePlace(event: PointerEvent): void {
 
 /**
  * Another site can turn its own tab into this page while somebody presses on and on in one place there: until there is a
- * pause, each of these presses may still have been meant for that site.
+ * pause, each of these presses may still have been meant for that site. Whoever still presses a button a second later means
+ * this page.
  */
 function followSeries(press: PointerEvent): void {
+  const { pointerType, target, timeStamp: at } = press;
   // Only a mouse tells by resting that it was there before the page.
-  const isNext = hasPressed || (press.pointerType === "mouse" && !start);
+  const isNext = hasPressed || (pointerType === "mouse" && !start);
   notePlace(press);
-  isSeriesOver ||= press.timeStamp - lastPressAtMs >= LONGEST_PAUSE_MS;
+  if (target instanceof Element && target.closest("button")) firstButtonAtMs = Math.min(firstButtonAtMs, at);
+  isSeriesOver ||= at - Math.min(lastPressAtMs, firstButtonAtMs) >= LONGEST_PAUSE_MS;
   hasPressed = true;
-  lastPressAtMs = press.timeStamp;
-  if (isNext && !isSeriesOver) cameToFrontAtMs = press.timeStamp;
+  lastPressAtMs = at;
+  doubtfulAtMs = isNext && !isSeriesOver ? at : Number.NEGATIVE_INFINITY;
 }
 globalThis.window?.addEventListener("pointermove", notePlace, { capture: true });
 globalThis.window?.addEventListener("pointerdown", followSeries, { capture: true });
@@ -136,4 +143,5 @@ export function pressBelatedly(press: () => void): void {
 }
 
 /** Another site's window may have closed right above what was pressed. */
-export const hasJustComeToFront = (): boolean => isBelated || performance.now() - cameToFrontAtMs < NOTICE_MS;
+export const hasJustComeToFront = (): boolean =>
+  isBelated || performance.now() - Math.max(cameToFrontAtMs, doubtfulAtMs) < NOTICE_MS;
