@@ -309,6 +309,19 @@ describe("a labeler's settings", () => {
     expect(holder.querySelector(".label-setting:last-child")?.clientHeight).toBeGreaterThan(500);
   });
 
+  test.each([
+    ["all, for screen readers, too,", "usual", 10, true],
+    ["only near the window", "endless", 100, false],
+  ])("are laid out %s where texts are %s", async (_where, _length, times, isLaidOut) => {
+    const locales = [{ lang: "en", name: "Fog", description: "Says so himself. ".repeat(times) }];
+    const definitions = Array.from({ length: 60 }, () => ({ ...label("fog", "none", "alert"), locales }));
+    const labelerInfo = { policies: { labelValues: [], labelValueDefinitions: definitions } } as never;
+    draw(labelerSettingsTemplate({ ...options, labelerInfo, labelerSettings: [] }));
+    await frames(2);
+    const last = holder.querySelector(".label-setting:last-child h3");
+    expect(last?.checkVisibility({ contentVisibilityAuto: true })).toBe(isLaidOut);
+  });
+
   test("claim nothing while the user's choices load, and are only read without a subscription", () => {
     draw(labelerSettingsTemplate({ ...options, labelerSettings: null }));
     expect(getChoices()[0]).toBe("Off Warn Hide");

@@ -7,8 +7,10 @@ import type { LabelDefinition, LabelerView } from "../../core/wire.ts";
 const MAX_DEFINITIONS = 1000;
 /** The network takes whole books, some of which browsers lay out for seconds. */
 const MAX_DESCRIPTION_LENGTH = 2000;
-/** Of a row with a line of description, and of each further line. */
-const ROW_HEIGHT_PX = 131;
+/** More than a labeler writes in all. Up to here every row is laid out. */
+const MAX_LETTERS = 20_000;
+/** What a row with a line of description holds, and each further line. */
+const ROW_HEIGHT_PX = 95;
 const LINE_HEIGHT_PX = 19;
 const LETTERS_PER_LINE = 80;
 
@@ -36,22 +38,34 @@ function getChoices(definition: LabelDefinition): [value: LabelVisibility, label
   ];
 }
 
+function getTexts(definition: LabelDefinition): { name: string; description: string } {
+  const { name, description } = getLabelNameAndDescription(definition, "en");
+  return { name, description: description.slice(0, MAX_DESCRIPTION_LENGTH) };
+}
+
+/** Letters that no font has cost browsers a search each. */
+function areEndless(definitions: readonly LabelDefinition[]): boolean {
+  const texts = definitions.map(getTexts).map(({ name, description }) => name + description);
+  return texts.join("").length > MAX_LETTERS;
+}
+
 /**
- * What a row is taken for until it comes near the window. Were all taken for short ones, a dozen endless descriptions
- * would be laid out at once, and letters that no font has cost browsers a search each.
+ * Lays a row out only near the window; screen readers don't hear of the others. Were all taken for short ones until then, a
+ * dozen endless descriptions would be laid out at once.
  */
-function estimateHeight(description: string): string {
+function layOutLate(description: string): string {
   const furtherLines = Math.floor(description.length / LETTERS_PER_LINE);
-  return `contain-intrinsic-height: auto ${ROW_HEIGHT_PX + furtherLines * LINE_HEIGHT_PX}px`;
+  const height = ROW_HEIGHT_PX + furtherLines * LINE_HEIGHT_PX;
+  return `content-visibility: auto; contain-intrinsic-height: auto ${height}px`;
 }
 
 function rowTemplate(
   definition: LabelDefinition,
+  isEndless: boolean,
   { isSubscribed, labelerSettings, onClick }: LabelerSettingsOptions,
 ): TemplateResult {
   const { identifier } = definition;
-  const { name, description } = getLabelNameAndDescription(definition, "en");
-  const shownDescription = description.slice(0, MAX_DESCRIPTION_LENGTH);
+  const { name, description } = getTexts(definition);
   const current =
     labelerSettings &&
     (labelerSettings.find(({ label }) => label === identifier)?.visibility ??
@@ -66,9 +80,9 @@ function rowTemplate(
       @click=${() => (isActive ? undefined : onClick?.(identifier, value))}
     >${label}</button>`;
   });
-  return html`<div class="label-setting" style=${estimateHeight(shownDescription)}>
+  return html`<div class="label-setting" style=${isEndless ? layOutLate(description) : nothing}>
     <h3 dir="auto">${name}</h3>
-    ${shownDescription ? html`<p dir="auto">${shownDescription}</p>` : nothing}
+    ${description ? html`<p dir="auto">${description}</p>` : nothing}
     ${isSubscribed ? html`<div class="label-setting-choices" role="group" aria-label=${name}>${choices}</div>` : nothing}
   </div>`;
 }
@@ -83,10 +97,11 @@ export function labelerSettingsTemplate(options: LabelerSettingsOptions): Templa
       <p class="labeler-settings-header">This labeler has no configurable labels.</p>
     </div>`;
   }
+  const isEndless = areEndless(definitions);
   return html`<div class="labeler-settings">
     <p class="labeler-settings-header">
       Labels are annotations on users and content. They can be used to hide, warn, and categorize the network.
     </p>
-    ${definitions.map((definition) => rowTemplate(definition, options))}
+    ${definitions.map((definition) => rowTemplate(definition, isEndless, options))}
   </div>`;
 }
