@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { afterEach, beforeAll, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { RestingContext } from "../kit/sheets/useCloseWatcher.ts";
 import { clearPage, draw, find } from "../kit/testPage.tsx";
 import { LazyCompose, provideComposer } from "./LazyCompose.tsx";
 
@@ -33,9 +34,23 @@ it("can be left while its code doesn't come", async () => {
   expect(close).toHaveBeenCalledTimes(2);
 });
 
+it("leaves the keys to the page while it waits minimised", async () => {
+  draw(
+    <RestingContext.Provider value={true}>
+      <LazyCompose onClose={() => {}} />
+    </RestingContext.Provider>,
+  );
+  const onKey = vi.fn();
+  document.addEventListener("keydown", onKey, { once: true });
+  await userEvent.keyboard("j");
+  expect(onKey).toHaveBeenCalledOnce();
+});
+
 it("gives the composer what was typed before its code came", async () => {
   draw(<LazyCompose onClose={() => {}} />);
-  await userEvent.keyboard("High tidr{Backspace}e");
+  // The key that opens it is still held.
+  dispatchEvent(new KeyboardEvent("keydown", { key: "c", repeat: true }));
+  await userEvent.keyboard("High{Enter}tidr{Backspace}e");
   finishLoading(Composer);
-  await expect.poll(() => document.querySelector("textarea")?.value).toBe("@oda High tide");
+  await expect.poll(() => document.querySelector("textarea")?.value).toBe("@oda High\ntide");
 });

@@ -1,11 +1,11 @@
 import type { ComponentType } from "preact";
-import { useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useContext, useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { t } from "../i18n/t.ts";
 import { CodeLoader } from "../kit/CodeLoader.tsx";
 import { isTyping } from "../kit/isTyping.ts";
 import { FailedSheet } from "../kit/sheets/FailedSheet.tsx";
 import { Sheet } from "../kit/sheets/Sheet.tsx";
-import { useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
+import { RestingContext, useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
 import type { ComposeProps } from "../start/sheets.ts";
 import { isComposingKey } from "../util/isComposingKey.ts";
 import { lazyCode } from "../util/lazyCode.ts";
@@ -44,13 +44,20 @@ interface ComingComposerProps {
 /** Stands where the composer will, and can be closed like it. */
 function ComingComposer({ onClose, onType }: ComingComposerProps) {
   useCloseWatcher(onClose);
+  const isResting = useContext(RestingContext);
   useLayoutEffect(() => {
+    if (isResting) return;
+    let hasHeardKey = false;
     function handleKey(event: KeyboardEvent) {
       const { key, target, ctrlKey, metaKey, altKey } = event;
+      // The key that has opened the composer may still be held.
+      hasHeardKey ||= !event.repeat;
+      if (!hasHeardKey) return;
       const isCommand = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
       const isForButton = target instanceof Element && target.closest("button");
       if (isCommand || isForButton || isTyping(event) || isComposingKey(event)) return;
       if (key === "Backspace") onType((text) => text.slice(0, -1));
+      else if (key === "Enter") onType((text) => `${text}\n`);
       else if (key.length === 1) onType((text) => text + key);
       else return;
       event.preventDefault();
@@ -58,7 +65,7 @@ function ComingComposer({ onClose, onType }: ComingComposerProps) {
     }
     addEventListener("keydown", handleKey, { capture: true });
     return () => removeEventListener("keydown", handleKey, { capture: true });
-  }, []);
+  }, [isResting]);
   return (
     <Sheet onClose={onClose}>
       <p class="state">
