@@ -50,6 +50,7 @@ test.each([
 test.each([
   ["a text without any line", "a ".repeat(200_000)],
   ["a line of nothing but direction marks", "\u200e\u200f".repeat(20_000)],
+  ["a line of letters from two scripts in turn", "\u0915a".repeat(20_000)],
 ])("%s is parted all the same", (_, data) => {
   expect(sliceInParts([{ type: "text", data }]).length).toBeGreaterThan(7);
 });
@@ -65,11 +66,15 @@ test("a short text draws no more players, pictures and emoji at once than a page
 });
 
 test.each([
-  ["a line of two scripts in turn", "\u0915a".repeat(2500), 2],
-  ["a text in Hindi", "आज हवा उत्तर से आ रही है और नाव घाट पर बंधी है। ".repeat(100).slice(0, 4000), 1],
-  ["a text in Arabic", "الريح تهب اليوم من الشمال والقارب مربوط عند الرصيف ".repeat(100).slice(0, 5000), 1],
-  ["a text in Korean", "오늘은 북풍이 불어서 배를 부두에 묶어 두었습니다 ".repeat(100).slice(0, 3000), 1],
-])("%s is drawn in as many steps as it takes time", (_, data, count) => {
+  ["a line of two scripts in turn", "\u0915a", 4],
+  ["one without Latin letters", "\u0915\u0e01", 8],
+  ["a text in Hindi", "आज हवा उत्तर से आ रही है और नाव घाट पर बंधी है। ", 1],
+  ["a text in Hindi with English words", "आज weather अच्छा है और boat घाट पर है। ", 1],
+  ["a text in Arabic", "الريح تهب اليوم من الشمال والقارب مربوط عند الرصيف ", 1],
+  ["a text in Korean", "오늘은 북풍이 불어서 배를 부두에 묶어 두었습니다 ", 1],
+  ["a text in Japanese", "今日は北風が強く、ボートは港のロープにつないであります。", 1],
+])("%s is drawn in as many steps as it takes time", (_, words, count) => {
+  const data = words.repeat(2500).slice(0, 5000);
   const slices = sliceForDrawing([{ type: "text", data }]);
   expect(
     slices

@@ -12,12 +12,27 @@ const ELEMENTS_PER_SLICE = 200;
 /** Each begins a run of its own, whose place the browser looks for among all others of its line. */
 const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 
+/** Those that people write today, beside Latin, Greek and Cyrillic. Chinese and Japanese ones take turns within a word. */
+const SCRIPTS = [
+  ..."Arab Armn Beng Cans Cher Deva Ethi Geor Gujr Guru Hang Hebr Java Khmr Knda Laoo".split(" "),
+  ..."Mlym Mong Mymr Nkoo Orya Sinh Syrc Taml Telu Tfng Thaa Thai Tibt Yiii".split(" "),
+].map((name) => `\\p{sc=${name}}`);
+SCRIPTS.push("\\p{sc=Hani}\\p{sc=Hira}\\p{sc=Kana}\\p{sc=Bopo}");
+
 /**
- * Words of scripts for which a device may have no font: the browser then searches for each one anew. Where such letters and
- * others take turns, that is much more than a text of this length takes else.
+ * Passages in a script for which a device may have no font: the browser then searches for each one anew, also when it only
+ * lays them out again. Where scripts take turns letter by letter, that is much more than a text of this length takes else.
  */
-const RARE_WORD = /[\u0530-\u1dff\u2070-\uffff]+/g;
-const RARE_WORDS_PER_SLICE = 1250;
+const PASSAGE = new RegExp(
+  [
+    ...SCRIPTS.map((script) => `[${script}][${script}\\p{sc=Zyyy}\\P{L}]*`),
+    "(?![\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}\\p{sc=Zyyy}])\\p{L}",
+  ].join("|"),
+  "gu",
+);
+const PASSAGES_PER_SLICE = 625;
+
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
 const getTextLength = ({ data }: ContentNode) =>
   typeof data === "string" ? data.length : data.join().length;
@@ -27,11 +42,10 @@ function getDrawingCost(node: ContentNode): number {
   const isPlayer = node.type === "media" || node.type === "youtube" || node.type === "x-post";
   if (isPlayer) return SLICE_LENGTH / PLAYERS_PER_SLICE;
   if (node.type !== "text") return Math.max(getTextLength(node), SLICE_LENGTH / ELEMENTS_PER_SLICE);
-  const count = (pattern: RegExp) => node.data.match(pattern)?.length ?? 0;
   return Math.max(
     node.data.length,
-    (count(DIRECTION_MARK) * SLICE_LENGTH) / ELEMENTS_PER_SLICE,
-    (count(RARE_WORD) * SLICE_LENGTH) / RARE_WORDS_PER_SLICE,
+    (count(node.data, DIRECTION_MARK) * SLICE_LENGTH) / ELEMENTS_PER_SLICE,
+    (count(node.data, PASSAGE) * SLICE_LENGTH) / PASSAGES_PER_SLICE,
   );
 }
 
@@ -113,6 +127,13 @@ export function sliceNodes(
  */
 const PART_COST = 5 * SLICE_LENGTH;
 const MAX_PART_COST = 2 * PART_COST;
+/** Two slices of those that may lack a font. Whoever mixes two languages has room for lines of 10,000 characters. */
+const PASSAGES_PER_PART = 2 * PASSAGES_PER_SLICE;
+
+function getLayoutCost(node: ContentNode): number {
+  const passageCount = node.type === "text" ? count(node.data, PASSAGE) : 0;
+  return Math.max(getDrawingCost(node), (passageCount * MAX_PART_COST) / PASSAGES_PER_PART);
+}
 
 /** Cuts a text into parts that are paragraphs of their own, each in slices for drawing. */
 export function sliceInParts(nodes: ContentNode[]): ContentNode[][][] {
@@ -124,7 +145,9 @@ export function sliceInParts(nodes: ContentNode[]): ContentNode[][][] {
     parts.push(part);
     cost = 0;
   };
-  for (const node of nodes.flatMap(splitPictures).flatMap((whole) => splitText(whole, SLICE_LENGTH))) {
+  for (const node of nodes
+    .flatMap(splitPictures)
+    .flatMap((whole) => splitByCost(whole, SLICE_LENGTH, getDrawingCost))) {
     let rest = node;
     const lineEnd = node.type === "text" && cost >= PART_COST ? node.data.indexOf("\n") + 1 : 0;
     if (node.type === "text" && lineEnd > 0) {
@@ -133,7 +156,7 @@ export function sliceInParts(nodes: ContentNode[]): ContentNode[][][] {
       beginPart();
     } else if (cost >= MAX_PART_COST) beginPart();
     if (rest.data.length > 0) part.push(rest);
-    cost += getDrawingCost(rest);
+    cost += getLayoutCost(rest);
   }
   return parts.map(sliceForDrawing).filter((slices) => slices.length > 0);
 }
