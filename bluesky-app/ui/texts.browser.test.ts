@@ -174,5 +174,7 @@ describe("a read-me", () => {
     markdown.setAttribute("content", "word ".repeat(1_000_000));
     await vi.waitFor(() => expect(markdown.querySelector("td")).toBeNull());
     expect(markdown.textContent?.length).toBeLessThan(100_000);
+    // Nobody takes the beginning for the whole.
+    expect(markdown.textContent?.trim()).toMatch(/…$/);
   });
 });

@@ -55,7 +55,9 @@ export class RenderedMarkdown extends Component {
         const kits = $dependencies.get();
         if (!kits) return;
         const [sanitizer, renderer] = kits;
-        const markup = renderer.parse($content.get().slice(0, MAX_LENGTH), { async: false });
+        const content = $content.get();
+        const text = content.length > MAX_LENGTH ? `${content.slice(0, MAX_LENGTH)}…` : content;
+        const markup = renderer.parse(text, { async: false });
         this.innerHTML = sanitizer.sanitize(markup, FORBIDDEN);
       }),
     );
