@@ -16,8 +16,8 @@ const ADDRESSABLE_KINDS: number[] = [
 ];
 
 const SHOWN_STEP = 10;
-/** Characters. More than there is room for. */
-const MAX_TITLE_LENGTH = 300;
+/** Characters. More than a tablet has room for. */
+const MAX_TITLE_LENGTH = 600;
 
 /** A film, with what its author says about it. */
 export function VideoNote({ event, className }: { event: NostrEvent; className?: string }) {

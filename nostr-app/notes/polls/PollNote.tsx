@@ -21,8 +21,8 @@ import "./PollNote.css";
 /** More than any honest poll has. */
 const SHOWN_STEP = 50;
 
-/** Characters. More than there is room for. */
-const MAX_LABEL_LENGTH = 200;
+/** Characters. More than a tablet has room for. */
+const MAX_LABEL_LENGTH = 400;
 
 interface PollNoteProps {
   event: NostrEvent;

@@ -14,8 +14,8 @@ import { useWebMetadata } from "./useWebMetadata.ts";
 import "./WebPreview.css";
 
 const SHOWN_URL_LENGTH = 72;
-/** Characters. More than there is room for. */
-const MAX_TITLE_LENGTH = 300;
+/** Characters. More than a tablet has room for. */
+const MAX_TITLE_LENGTH = 400;
 
 interface WebPreviewProps {
   url: string;

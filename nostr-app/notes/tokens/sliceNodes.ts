@@ -1,3 +1,4 @@
+import { PASSAGE } from "../../services/util/passages.ts";
 import type { ContentNode } from "./contentNode.ts";
 
 /** Characters that one drawing takes on; a text of any length then leaves the page responsive. */
@@ -12,24 +13,7 @@ const ELEMENTS_PER_SLICE = 200;
 /** Each begins a run of its own, whose place the browser looks for among all others of its line. */
 const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 
-/** Those that people write today, beside Latin, Greek and Cyrillic. Chinese and Japanese ones take turns within a word. */
-const SCRIPTS = [
-  ..."Arab Armn Beng Cans Cher Deva Ethi Geor Gujr Guru Hang Hebr Java Khmr Knda Laoo".split(" "),
-  ..."Mlym Mong Mymr Nkoo Orya Sinh Syrc Taml Telu Tfng Thaa Thai Tibt Yiii".split(" "),
-].map((name) => `\\p{sc=${name}}`);
-SCRIPTS.push("\\p{sc=Hani}\\p{sc=Hira}\\p{sc=Kana}\\p{sc=Bopo}");
-
-/**
- * Passages in a script for which a device may have no font: the browser then searches for each one anew, also when it only
- * lays them out again. Where scripts take turns letter by letter, that is much more than a text of this length takes else.
- */
-const PASSAGE = new RegExp(
-  [
-    ...SCRIPTS.map((script) => `[${script}][${script}\\p{sc=Zyyy}\\P{L}]*`),
-    "(?![\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}\\p{sc=Zyyy}])\\p{L}",
-  ].join("|"),
-  "gu",
-);
+/** The browser searches for the font of each one. */
 const PASSAGES_PER_SLICE = 625;
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;

@@ -1,9 +1,16 @@
+import { PASSAGE } from "./passages.ts";
+
+/** On average. Who puts words of two languages in turn has longer ones. */
+const PASSAGE_LENGTH = 8;
+
 /**
  * For places that cut a text after some lines: layout looks at all of it, and searches seconds for a font where letters that
  * the device can't draw stand among others without end.
  */
 export function shortenText(text: string, maxLength: number): string {
-  if (text.length <= maxLength) return text;
+  const passages = [...text.slice(0, maxLength).matchAll(PASSAGE)];
+  const end = passages[Math.floor(maxLength / PASSAGE_LENGTH)]?.index ?? maxLength;
+  if (text.length <= end) return text;
   // Half a sign would be left.
-  return `${text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, "")}…`;
+  return `${text.slice(0, end).replace(/[\uD800-\uDBFF]$/, "")}…`;
 }
