@@ -166,6 +166,12 @@ describe("a read-me", () => {
     expect(markdown.querySelector("form, style, script, [style], [class], [onerror]")).toBeNull();
   });
 
+  test("looks for emphasis in paragraphs, but not in endless ones, which would hold up the page", async () => {
+    const markdown = add(new RenderedMarkdown(), { content: `*short*\n\n${"*a_".repeat(9000)} *long*` });
+    await vi.waitFor(() => expect(markdown.querySelectorAll("p")).toHaveLength(2));
+    expect([...markdown.querySelectorAll("em")].map((emphasis) => emphasis.textContent)).toEqual(["short"]);
+  });
+
   test("draws tables, but not millions of cells that some kilobytes ask for", async () => {
     const table = "| Key | What |\n| --- | --- |\n| j | next |\n| k |\n";
     const wide = `${"|a".repeat(1000)}|\n${"|-".repeat(1000)}|\n${"|a|\n".repeat(1000)}`;

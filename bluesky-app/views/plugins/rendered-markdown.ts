@@ -8,6 +8,8 @@ type Kits = [sanitizer: typeof import("dompurify").default, renderer: import("ma
 
 /** Longer than what anybody reads before they install something. Some kinds of markup take seconds to draw. */
 const MAX_LENGTH = 30_000;
+/** Of a paragraph with emphasis, for each mark of which all the rest is searched. */
+const MAX_EMPHASISED_LENGTH = 5000;
 
 /** Both kits are large and seldom needed. */
 const loadKits = loadOnce(async (): Promise<Kits> => {
@@ -22,6 +24,9 @@ const loadKits = loadOnce(async (): Promise<Kits> => {
         const [table = "", head = ""] = this.rules.block.table.exec(source) ?? [];
         const cells = (head.split("|").length - 1) * table.split("\n").length;
         return cells > table.length ? undefined : false;
+      },
+      emStrong(_source, paragraph) {
+        return paragraph.length > MAX_EMPHASISED_LENGTH ? undefined : false;
       },
     },
   });
