@@ -134,6 +134,7 @@ test.each([
   ],
   ["carries her request for somebody else", edda.describeZap("Thanks", [["p", ben]])],
   ["carries her request for less money", edda.describeZap("Thanks", [toAnna, sats(1000)])],
+  ["carries one that no payment service could have got", edda.describeZap("x".repeat(20_000), [toAnna])],
   ["carries her request for another note", edda.describeZap("Thanks", [toAnna, ["e", ben]])],
 ])("a zap receipt that %s does not speak in a friend's name", (_, tag) => {
   const tags = [toAnna, ["e", "c".repeat(64)], ["bolt11", invoice], tag];

@@ -39,10 +39,15 @@ function isSameEvent(one: NostrEvent, other: NostrEvent): boolean {
   );
 }
 
-/** The request that a zap receipt carries. Anybody can have written it. */
+/** Characters. Payers send their requests within an address, and no server takes one of this length. */
+const MAX_REQUEST_LENGTH = 20_000;
+
+/** The request that a zap receipt carries. Anybody can have written it: brackets without end take long to read. */
 export function readEnclosedRequest({ tags }: Pick<NostrEvent, "tags">): NostrEvent | undefined {
+  const text = tags.findLast(([name]) => name === "description")?.[1] ?? "";
+  if (text.length > MAX_REQUEST_LENGTH) return undefined;
   try {
-    const request: unknown = JSON.parse(tags.findLast(([name]) => name === "description")?.[1] ?? "");
+    const request: unknown = JSON.parse(text);
     return isEvent(request) && request.kind === ZapRequest ? request : undefined;
   } catch {
     return undefined;
