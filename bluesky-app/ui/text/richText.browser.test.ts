@@ -88,6 +88,15 @@ test("a text keeps its own white space and gets none from its container", () => 
   expect(getContent().childElementCount).toBe(0);
 });
 
+test.each([
+  ["a中".repeat(150), true],
+  ["ReactでTypeScriptを使ってWebアプリを作った。iPhoneのSafariでもOK。".repeat(6), false],
+  ["this 👏 is👏how👏we👏all👏do👏it👏".repeat(9), false],
+])("only a text whose scripts take turns without end is laid out late: %.20s", (text, isLate) => {
+  render(richTextTemplate({ text }), holder);
+  expect(getContainer().matches(".rich-text-late")).toBe(isLate);
+});
+
 test("a block takes one line feed on each side; what is about to be replaced keeps its room unseen", () => {
   const block: NodeToken = { type: "block", node: { tag: "hr" } };
   const inline: NodeToken = { type: "inline", node: { tag: "gone" } };

@@ -46,6 +46,19 @@ export function truncateUrl(text: string): string {
   return url.host + (isLong ? `${letters.slice(0, KEPT_PATH_LENGTH).join("")}...` : path);
 }
 
+/** A letter before one of a script so large that the browser searches for the font of each letter. */
+const TURN = /(?![\u1100-\u167f\u2e80-\u{3ffff}])\p{L}[\u1100-\u167f\u2e80-\u{3ffff}]/gu;
+/** In a post nobody writes more, not even who claps after each word. */
+const MAX_TURNS = 75;
+
+/** Scripts that take turns at each letter. A page of such texts would stand still for seconds. */
+function hasEndlessTurns(tokens: readonly RichTextToken[]): boolean {
+  const texts = tokens.map((token) =>
+    token.type === "text" ? token.value : token.type === "facet" ? token.text : "",
+  );
+  return (texts.join("").match(TURN)?.length ?? 0) > MAX_TURNS;
+}
+
 type Warn = (...message: unknown[]) => void;
 
 function facetTemplate(facet: Facet, text: string, truncateUrls: boolean, warn: Warn): unknown {
@@ -124,7 +137,10 @@ export function richTextTokensTemplate({
     if (!element) return nothing;
     return token.type === "block" ? html`<div class="rich-text-block">${element}</div>` : element;
   });
-  const className = classnames("rich-text", { "rich-text-emoji-only": isEmojiOnlyTokens(tokens) });
+  const className = classnames("rich-text", {
+    "rich-text-emoji-only": isEmojiOnlyTokens(tokens),
+    "rich-text-late": hasEndlessTurns(tokens),
+  });
   // For "auto" browsers look through the whole container at each insertion, and a post can hold thousands of links.
   const content = html`<span>${parts}</span>`;
   // White space is shown as it stands, so the container holds none of its own.
