@@ -1,7 +1,8 @@
 /** Those that people write today, beside Latin, Greek and Cyrillic. Chinese and Japanese ones take turns within a word. */
 const SCRIPTS = [
-  ..."Arab Armn Beng Cans Cher Deva Ethi Geor Gujr Guru Hang Hebr Java Khmr Knda Laoo".split(" "),
-  ..."Mlym Mong Mymr Nkoo Orya Sinh Syrc Taml Telu Tfng Thaa Thai Tibt Yiii".split(" "),
+  ..."Adlm Arab Armn Bali Beng Cakm Cans Cham Cher Deva Ethi Geor Gujr Guru Hang Hebr".split(" "),
+  ..."Java Khmr Knda Lana Laoo Lisu Mlym Mong Mtei Mymr Nkoo Olck Orya Osge Rohg Sinh".split(" "),
+  ..."Sund Syrc Tale Talu Taml Tavt Telu Tfng Thaa Thai Tibt Vaii Yiii".split(" "),
 ].map((name) => `\\p{sc=${name}}`);
 SCRIPTS.push("\\p{sc=Hani}\\p{sc=Hira}\\p{sc=Kana}\\p{sc=Bopo}");
 

@@ -5,6 +5,7 @@ test.each([
   ["an English text", "The boat is tied to the pier. ", 300],
   ["one in Hindi with English words", "आज weather अच्छा है और boat घाट पर है। ", 300],
   ["one in Japanese", "今日は北風が強く、ボートは港のロープにつないであります。", 300],
+  ["one in Santali", "ᱱᱟᱶ ᱫᱚ ᱜᱷᱟᱴ ᱨᱮ ᱛᱚᱞ ᱢᱮᱱᱟᱜᱼᱟ ", 300],
   ["letters from two scripts in turn", "\u0915\u0e01", 37],
 ])("of %s as much stays as a device draws at once", (_, words, length) => {
   const text = words.repeat(200);
