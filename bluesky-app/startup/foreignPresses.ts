@@ -5,12 +5,13 @@ const BRINGING_MS = 50;
 /** The two presses of a double click are never further apart, nor is the pointer moved between them. */
 const LONGEST_PAUSE_MS = 1000;
 const STILL_PX = 8;
-/** A pointer that comes from a window beside this one is on its way and doesn't stay where it comes in. */
-const COMING_MS = 50;
 /** Who presses on and on in one place doesn't always hit the same point. */
 const SAME_PLACE_PX = 30;
-/** Buttons with words do what others see or what can't be taken back. Of the icons only one does: it sends a message. */
-const ACTING_BUTTONS = "button.rounded-button, .chat-input-send-button";
+/**
+ * Buttons with words do what others see or what can't be taken back, but for the one that opens the composer. Of the icons
+ * only one does: it sends a message.
+ */
+const ACTING_BUTTONS = "button.rounded-button:not(.sidebar-action), .chat-input-send-button";
 
 const isActing = ({ target }: Event) => target instanceof Element && target.closest(ACTING_BUTTONS) !== null;
 
@@ -57,8 +58,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   let becameVisibleAt = Number.NEGATIVE_INFINITY;
   /** Where the pointer has come upon the page, until it moves on. */
   let arrival: MouseEvent | undefined;
-  /** When a window had gone from above the pointer that has moved on since. */
-  let uncoveredAt = Number.NEGATIVE_INFINITY;
+  let arrivedAt = Number.NEGATIVE_INFINITY;
   const goesOn = followSeries(signal);
   let isForeign = false;
   /** What began in another window is counted there, too: a press as the second of a double click, a key as held. */
@@ -75,13 +75,11 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function noteMove(event: PointerEvent): void {
     if (!arrival) return;
-    const { clientX, clientY, timeStamp } = arrival;
+    const { clientX, clientY } = arrival;
     // A busy page hears of many moves at once.
-    const moves = [...(event.getCoalescedEvents?.() ?? []), event];
-    const away = moves.find((move) => Math.hypot(move.clientX - clientX, move.clientY - clientY) > STILL_PX);
-    if (!away) return;
-    if (away.timeStamp - timeStamp > COMING_MS) uncoveredAt = timeStamp;
-    arrival = undefined;
+    const moves = [event, ...(event.getCoalescedEvents?.() ?? [])];
+    if (moves.some((move) => Math.hypot(move.clientX - clientX, move.clientY - clientY) > STILL_PX))
+      arrival = undefined;
   }
 
   /** A window has gone from above the resting pointer. The press can be quicker than the focus. */
@@ -92,11 +90,14 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
     return isUncovering && timeStamp - arrival.timeStamp < LONGEST_PAUSE_MS;
   }
 
-  /** Icons and links only lead somewhere: there nobody has to wait whose pointer has moved on. */
+  /**
+   * The pointer has moved on since a window has gone from above it. From a window beside this one people come as quickly, so
+   * only what acts has to wait.
+   */
   function isHasty(event: PointerEvent): boolean {
     const { pointerType, timeStamp: at } = event;
     const isBehind = at - cameToFrontAt <= BRINGING_MS;
-    return pointerType === "mouse" && isBehind && at - uncoveredAt < NOTICE_MS && isActing(event);
+    return pointerType === "mouse" && isBehind && at - arrivedAt < NOTICE_MS && isActing(event);
   }
 
   function judgePress(event: PointerEvent): void {
@@ -145,11 +146,16 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
     cameToFrontAt = Math.max(cameToFrontAt, timeStamp);
   }
 
+  function handleArrival(event: MouseEvent): void {
+    arrival = event;
+    arrivedAt = event.timeStamp;
+  }
+
   const capturing = { capture: true, signal };
   window.addEventListener("blur", handleBlur, { signal });
   window.addEventListener("focus", handleFocus, { signal });
   document.addEventListener("visibilitychange", handleVisibility, { signal });
-  document.documentElement.addEventListener("mouseenter", (event) => (arrival = event), { signal });
+  document.documentElement.addEventListener("mouseenter", handleArrival, { signal });
   window.addEventListener("pointermove", noteMove, capturing);
   window.addEventListener("pointerdown", judgePress, capturing);
   window.addEventListener("click", dropClick, capturing);

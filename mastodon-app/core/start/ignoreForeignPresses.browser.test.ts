@@ -113,32 +113,27 @@ test("a pointer that jumps to where it presses counts once the window has been i
   expect(await press(6010)).toBe(2);
 });
 
-test("who moves on after a window has gone from above the pointer can open things at once, but nothing is done that others see", async () => {
+test("who comes upon a window behind and moves on can open things at once, but nothing is done that others see", async () => {
   const { arrive, button, press, showWindow } = await openPage();
-  const pressFromAfar = async (movedAt: number, at: number) => {
-    now = movedAt;
+  const pressFromAfar = async (at: number) => {
     await userEvent.hover(document.querySelector("input") ?? button);
     return press(at);
   };
   expect(await press(1000)).toBe(1);
   showWindow(false, 2000);
   arrive(5000);
-  expect(await pressFromAfar(5100, 5450)).toBe(1);
-  expect(await pressFromAfar(5500, 5550)).toBe(2);
+  expect(await pressFromAfar(5450)).toBe(1);
+  expect(await pressFromAfar(5550)).toBe(2);
   showWindow(false, 6000);
   arrive(7000);
-  button.className = "icon-button";
-  expect(await pressFromAfar(7060, 7100)).toBe(3);
+  button.className = "btn updates-button";
+  expect(await pressFromAfar(7100)).toBe(3);
   button.className = "btn";
   // In front for long enough already
   showWindow(false, 8000);
   showWindow(true, 9000);
   arrive(9450);
-  expect(await pressFromAfar(9540, 9550)).toBe(4);
-  // From a window beside this one
-  showWindow(false, 10_000);
-  arrive(11_000);
-  expect(await pressFromAfar(11_010, 11_300)).toBe(5);
+  expect(await pressFromAfar(9550)).toBe(4);
 });
 
 /** The page doesn't hear that the mouse has been moved. */
