@@ -140,6 +140,14 @@ test("what was written before the newest message stands above it, and the list a
   await vi.waitFor(() => expect(distanceToEnd()).toBeLessThan(1));
 });
 
+test("a long message has its whole height before anybody scrolls up to it", async () => {
+  const text = "ReactでTypeScriptを使ってWebアプリを作った。iPhoneのSafariでもOK。".repeat(17);
+  await open({ getMessages: async () => ({ messages: [...makeMessages(2, 60), makeMessage(1, { text })] }) });
+  await vi.waitFor(() => expect(texts()).toHaveLength(60));
+  await frames(3);
+  expect(document.querySelector(".message-bubble")?.clientHeight).toBeGreaterThan(300);
+});
+
 test("a page that fails leaves the messages where they are", async () => {
   const getMessages = servePages(2);
   await open({
