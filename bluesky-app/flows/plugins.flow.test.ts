@@ -23,7 +23,7 @@ async function install(page: Page, pluginId: string): Promise<void> {
 }
 
 test("a plugin adds a page, a menu item, words beside names and settings, and leaves nothing behind", async () => {
-  const page = await openClient({ account: "pavel" });
+  const page = await openWithoutPlugins("pavel");
   await install(page, "notebook");
   await page.getByText("Installed Notebook").waitFor();
 

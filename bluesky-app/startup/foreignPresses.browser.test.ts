@@ -58,6 +58,18 @@ test("a window that has just come to the front does nothing for a moment, whatev
   expect(await press(5600, pressKey)).toBe(3);
 });
 
+test("whoever comes back from the browser's own bars can open things at once, but nothing is done that others see", async () => {
+  const { button, press, showWindow } = await openPage();
+  const { className } = button;
+  showWindow(false, 1000);
+  showWindow(true, 2000);
+  button.className = "sidebar-item";
+  expect(await press(2100)).toBe(1);
+  button.className = className;
+  expect(await press(2200)).toBe(1);
+  expect(await press(2600)).toBe(2);
+});
+
 test("a press that brings the window to the front counts, and so does the next", async () => {
   const { press, showWindow } = await openPage();
   showWindow(false, 1000);

@@ -104,8 +104,10 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function judgePress(event: PointerEvent): void {
     pressCount++;
-    isForeign = goesOn(event) || isEarly(event) || isUncovered(event) || isHasty(event);
-    if (!isForeign) cameToFrontAt = becameVisibleAt = Number.NEGATIVE_INFINITY;
+    const isDoubtful = goesOn(event) || isEarly(event) || isUncovered(event) || isHasty(event);
+    // The browser's own bars take the focus, too. Whoever comes back from there can open things at once.
+    isForeign = isDoubtful && isActing(event);
+    if (!isDoubtful) cameToFrontAt = becameVisibleAt = Number.NEGATIVE_INFINITY;
   }
 
   function drop(event: Event): void {
