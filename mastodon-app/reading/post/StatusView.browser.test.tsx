@@ -309,6 +309,8 @@ it("only what all may read goes to a translator unasked", async () => {
     states.settings.contentTranslationAutoInline = false;
   });
   noteFirstPosts();
+  // Without a translation it asks again for seconds, while later tests count their requests.
+  answer = () => ({ translated_text: "The key is under the pot", detected_language: "de" });
   // One after the other, in this order
   draw(
     ["direct", "private", "public"].map((visibility) => {
@@ -317,8 +319,10 @@ it("only what all may read goes to a translator unasked", async () => {
       return <StatusView key={visibility} status={status} instance={OWN} />;
     }),
   );
-  await expect.poll(() => requests.length, { timeout: 10_000 }).toBeGreaterThan(0);
-  expect(requests[0]?.url.searchParams.get("text")).toContain("(public)");
+  await expect.poll(() => document.body.textContent).toContain("The key is under the pot");
+  expect(requests.map(({ url }) => url.searchParams.get("text"))).toEqual([
+    "Der Schlüssel liegt unter dem Topf (public)",
+  ]);
 });
 
 it("whom a post of another server answers is nobody of the user's own server with the same id", () => {
