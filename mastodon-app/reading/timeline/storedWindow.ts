@@ -1,12 +1,12 @@
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
-import { getStatus, saveStatus, updateStatus } from "../../core/state/statuses.ts";
+import { getStatus, saveStatus, statusKey, updateStatus } from "../../core/state/statuses.ts";
 import { store } from "../../core/storage/store.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 import { toPlain } from "../../core/util/toPlain.ts";
 import { isGroup, listPosts, type TimelineEntry } from "./grouping.ts";
-import type { WindowPlace } from "./timelineWindow.ts";
+import { getPlaceID, type WindowPlace } from "./timelineWindow.ts";
 
 /** What stood where, in pixels below the upper edge of the column */
 export interface ScrollAnchor {
@@ -62,23 +62,47 @@ export function readWindow(id: string, instance: string): StoredWindow | undefin
   };
 }
 
+/** As much of the window as there is room for, from the post that its reader sees. The rest can be asked for again. */
+function fitIn(place: WindowPlace, seenKey: string | undefined, instance: string): WindowPlace {
+  const { entries, minID, maxID, showNewer, showOlder } = place;
+  const lengths = entries.map((entry) => JSON.stringify(entry).length);
+  if (lengths.reduce((sum, length) => sum + length, 0) <= LONGEST) return place;
+  const isSeen = (entry: TimelineEntry) =>
+    listPosts([entry]).some(({ id, reblog }) =>
+      [id, reblog?.id].some((one) => one && statusKey(one, instance) === seenKey),
+    );
+  const start = Math.max(0, entries.findIndex(isSeen));
+  let end = start;
+  for (let room = LONGEST; end < entries.length; end++) {
+    room -= lengths[end] ?? 0;
+    if (room < 0) break;
+  }
+  const fitting = entries.slice(start, end);
+  return {
+    entries: fitting,
+    minID: start > 0 ? getPlaceID(fitting[0]) : minID,
+    maxID: end < entries.length ? getPlaceID(fitting.at(-1)) : maxID,
+    showNewer: showNewer || start > 0,
+    showOlder: showOlder || end < entries.length,
+  };
+}
+
 /** Keeps the window with its posts as they are by now: a like given since stays given. */
 export function keepWindow(
   id: string,
   instance: string,
   { place, updatedAt, scrollAnchor }: StoredWindow,
 ): void {
-  const { entries, ...rest } = place;
   const renew = (post: StoredStatus): StoredStatus => {
     const newest = getStatus(post.id, instance) ?? post;
     return newest.reblog ? { ...newest, reblog: renew(newest.reblog) } : newest;
   };
-  const items = entries.map((entry) =>
+  const entries = place.entries.map((entry) =>
     isGroup(entry) ? { ...entry, items: entry.items.map(renew) } : renew(entry),
   );
-  const kept = toPlain({ ...rest, items, updatedAt, scrollAnchor });
-  if (entries.length === 0 || JSON.stringify(kept).length > LONGEST) store.account.del(getKey(id));
-  else store.account.set(getKey(id), kept);
+  const { entries: items, ...rest } = fitIn({ ...place, entries }, scrollAnchor?.itemId, instance);
+  if (items.length === 0) store.account.del(getKey(id));
+  else store.account.set(getKey(id), toPlain({ ...rest, items, updatedAt, scrollAnchor }));
 }
 
 /** Asks which posts of an old window are still there, and how they are now. */

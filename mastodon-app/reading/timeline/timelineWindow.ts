@@ -55,7 +55,7 @@ const listMembers = (entry: TimelineEntry): readonly StoredStatus[] =>
   isGroup(entry) ? entry.items : [entry];
 
 /** A group stands where its newest post would. */
-function getPlaceID(entry: TimelineEntry | undefined): string | undefined {
+export function getPlaceID(entry: TimelineEntry | undefined): string | undefined {
   const members = entry ? [...listMembers(entry)] : [];
   return members.sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))[0]?.id;
 }
