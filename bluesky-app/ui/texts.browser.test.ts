@@ -167,9 +167,32 @@ describe("a read-me", () => {
   });
 
   test("looks for emphasis in paragraphs, but not in endless ones, which would hold up the page", async () => {
-    const markdown = add(new RenderedMarkdown(), { content: `*short*\n\n${"*a_".repeat(9000)} *long*` });
-    await vi.waitFor(() => expect(markdown.querySelectorAll("p")).toHaveLength(2));
-    expect([...markdown.querySelectorAll("em")].map((emphasis) => emphasis.textContent)).toEqual(["short"]);
+    const endless = [`${"*a_".repeat(4000)} *long*`, `${"[~a".repeat(4000)} ~~long~~`];
+    const markdown = add(new RenderedMarkdown(), {
+      content: ["*short* ~~struck~~", ...endless].join("\n\n"),
+    });
+    await vi.waitFor(() => expect(markdown.querySelectorAll("p")).toHaveLength(3));
+    const marked = [...markdown.querySelectorAll("em, del")];
+    expect(marked.map(({ textContent }) => textContent)).toEqual(["short", "struck"]);
+  });
+
+  test("opens a tag that nobody closes once, not again in each of thousands of blocks", async () => {
+    const open = Array.from({ length: 100 }, (_, id) => `<b id=${id}>`).join("");
+    const link = `<p><b><a href="https://a.example/">Site</a></b> <A HREF="javascript:alert(1)">No</A></p>`;
+    const markdown = add(new RenderedMarkdown(), { content: `${link}<p>${open}${"<p>x".repeat(300)}` });
+    await vi.waitFor(() => expect(markdown.querySelectorAll("p")).toHaveLength(302));
+    expect(markdown.querySelector("p")?.outerHTML).toBe(
+      '<p><b><a href="https://a.example/">Site</a></b> <a>No</a></p>',
+    );
+    expect(markdown.querySelectorAll("b")).toHaveLength(101);
+  });
+
+  test("ends where scripts have taken turns too often, for each of which a font may have to be found", async () => {
+    const markdown = add(new RenderedMarkdown(), { content: "aक".repeat(10_000) });
+    await vi.waitFor(() => expect(markdown.textContent?.trim()).toMatch(/^(aक){1000}a?…$/));
+    const japanese = "Reactで作ったWebアプリ、Tiếng Việt. ".repeat(60);
+    markdown.setAttribute("content", japanese);
+    await vi.waitFor(() => expect(markdown.textContent?.trim()).toBe(japanese.trim()));
   });
 
   test("draws tables, but not millions of cells that some kilobytes ask for", async () => {

@@ -8,8 +8,29 @@ type Kits = [sanitizer: typeof import("dompurify").default, renderer: import("ma
 
 /** Longer than what anybody reads before they install something. Some kinds of markup take seconds to draw. */
 const MAX_LENGTH = 30_000;
-/** Of a paragraph with emphasis, for each mark of which all the rest is searched. */
-const MAX_EMPHASISED_LENGTH = 5000;
+/** Of a paragraph with emphasis or struck words, for each mark of which all the rest is searched. */
+const MAX_EMPHASISED_LENGTH = 2500;
+
+/** For each turn the browser may have to search for a font. Texts with words of two scripts have one every six letters. */
+const MAX_SCRIPT_TURNS = 2000;
+
+/** Roughly: the alphabets of Europe are one, and so is all that Chinese, Japanese and Korean are written in. */
+function getScript(letter: string): number {
+  const code = letter.codePointAt(0) ?? 0;
+  if (code < 0x590 || (code >= 0x1e00 && code < 0x2000)) return 0;
+  return code >= 0x2e80 && code < 0x10000 ? 1 : code >> 7;
+}
+
+function findReadableLength(text: string): number {
+  let script = 0;
+  let turns = 0;
+  for (const { 0: letter, index } of text.slice(0, MAX_LENGTH).matchAll(/\p{L}/gu)) {
+    const next = getScript(letter);
+    if (next !== script && ++turns > MAX_SCRIPT_TURNS) return index;
+    script = next;
+  }
+  return MAX_LENGTH;
+}
 
 /** Both kits are large and seldom needed. */
 const loadKits = loadOnce(async (): Promise<Kits> => {
@@ -28,6 +49,9 @@ const loadKits = loadOnce(async (): Promise<Kits> => {
       emStrong(_source, paragraph) {
         return paragraph.length > MAX_EMPHASISED_LENGTH ? undefined : false;
       },
+      del(_source, paragraph) {
+        return paragraph.length > MAX_EMPHASISED_LENGTH ? undefined : false;
+      },
     },
   });
   return [sanitizer.default, renderer];
@@ -35,6 +59,32 @@ const loadKits = loadOnce(async (): Promise<Kits> => {
 
 /** The text is a stranger's and stands in the client's own page: it must not restyle or cover it, nor ask for secrets. */
 const FORBIDDEN = { FORBID_TAGS: ["style", "form"], FORBID_ATTR: ["style", "class", "popover"] };
+
+const REOPENED_TAGS = "a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u";
+const REOPENED_TAG = new RegExp(`<(/?)(${REOPENED_TAGS})(?=[\\s/>])`, "gi");
+const STAND_IN_PREFIX = "read-me-";
+const SANITIZING = {
+  ...FORBIDDEN,
+  CUSTOM_ELEMENT_HANDLING: { tagNameCheck: new RegExp(`^${STAND_IN_PREFIX}(${REOPENED_TAGS})$`) },
+  RETURN_DOM_FRAGMENT: true as const,
+};
+
+/**
+ * HTML opens these tags again in each further block until somebody closes them, so that some kilobytes can ask for
+ * millions of elements. While the markup is read, others stand in for them.
+ */
+function readMarkup(markup: string, sanitizer: Kits[0]): DocumentFragment {
+  const withStandIns = markup.replace(REOPENED_TAG, `<$1${STAND_IN_PREFIX}$2`);
+  const fragment = sanitizer.sanitize(withStandIns, SANITIZING) ?? new DocumentFragment();
+  for (const standIn of fragment.querySelectorAll("*")) {
+    if (!standIn.localName.startsWith(STAND_IN_PREFIX)) continue;
+    const element = standIn.ownerDocument.createElement(standIn.localName.slice(STAND_IN_PREFIX.length));
+    for (const { name, value } of standIn.attributes) element.setAttribute(name, value);
+    element.append(...standIn.childNodes);
+    standIn.replaceWith(element);
+  }
+  return fragment;
+}
 
 /** A Markdown text as sanitised markup. */
 export class RenderedMarkdown extends Component {
@@ -61,9 +111,10 @@ export class RenderedMarkdown extends Component {
         if (!kits) return;
         const [sanitizer, renderer] = kits;
         const content = $content.get();
-        const text = content.length > MAX_LENGTH ? `${content.slice(0, MAX_LENGTH)}…` : content;
+        const length = findReadableLength(content);
+        const text = content.length > length ? `${content.slice(0, length)}…` : content;
         const markup = renderer.parse(text, { async: false });
-        this.innerHTML = sanitizer.sanitize(markup, FORBIDDEN);
+        this.replaceChildren(readMarkup(markup, sanitizer));
       }),
     );
     // Links of the text are the browser's to follow, not the client's to route.
