@@ -112,10 +112,16 @@ export function findPluginSettings(records: readonly PreferenceRecord[], pluginI
   return undefined;
 }
 
-/** What all plugins keep with the account, in bytes */
+/** What each plugin can always keep with the account, however much others have */
+const FREE_SETTINGS_BYTES = 2000;
+
+/** What plugins keep with the account beyond what is free to each, in bytes */
 export function measurePluginSettings(records: readonly PreferenceRecord[]): number {
-  const settings = records.filter(({ $type }) => $type === PLUGIN_SETTINGS_PREF_TYPE);
-  return new TextEncoder().encode(JSON.stringify(settings)).length;
+  return records
+    .filter(({ $type }) => $type === PLUGIN_SETTINGS_PREF_TYPE)
+    .map((settings) => new TextEncoder().encode(JSON.stringify(settings)).length)
+    .filter((size) => size > FREE_SETTINGS_BYTES)
+    .reduce((total, size) => total + size, 0);
 }
 
 export function setPluginSettings(records: PreferenceRecord[], pluginId: string, data: unknown): void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { PluginBinaryCache, PluginCache } from "./pluginCaches.ts";
+import { PluginLocalDataStore } from "./pluginLocalData.ts";
 
 const address = (file: string) => `https://files.example/p/${file}`;
 
@@ -74,4 +75,16 @@ test("plugins leave half of the device's room to the client, which keeps sign-in
   await cache.put("p", "large", bytes);
   expect(await cache.has("p", "large")).toBe(true);
   await cache.clear("p");
+});
+
+test("a plugin that fills its device's store leaves every other one some room", () => {
+  const data = new PluginLocalDataStore("did:plc:ana");
+  try {
+    data.set("greedy", "x".repeat(1_999_990));
+    data.set("modest", "x".repeat(10_000));
+    expect(data.get("modest")).toHaveLength(10_000);
+    expect(() => data.set("modest", "x".repeat(100_000))).toThrow("Plugins have no more room on this device");
+  } finally {
+    for (const pluginId of ["greedy", "modest"]) data.clear(pluginId);
+  }
 });

@@ -9,11 +9,17 @@ export interface PluginLocalData {
 const KEY_PREFIX = "tavrelPluginLocalData:";
 /** Of all plugins of all accounts; the rest is for the client, which keeps its sign-ins in the same store. */
 const MAX_CHARACTERS = 2_000_000;
+/** What each plugin can always keep, however much others have; it counts for nothing. */
+const FREE_CHARACTERS = 50_000;
 
-function measureStored(): number {
+const isCounted = (text: string) => text.length > FREE_CHARACTERS;
+
+function measureOthers(ownKey: string): number {
   return Object.keys(localStorage)
-    .filter((key) => key.startsWith(KEY_PREFIX))
-    .reduce((total, key) => total + (localStorage.getItem(key)?.length ?? 0), 0);
+    .filter((key) => key.startsWith(KEY_PREFIX) && key !== ownKey)
+    .map((key) => localStorage.getItem(key) ?? "")
+    .filter(isCounted)
+    .reduce((total, text) => total + text.length, 0);
 }
 
 /** For a signed-in account: other accounts of the device have data of their own. */
@@ -40,7 +46,7 @@ export class PluginLocalDataStore implements PluginLocalData {
     const key = this.#createKey(pluginId);
     const text = JSON.stringify(data ?? null);
     const before = localStorage.getItem(key)?.length ?? 0;
-    if (text.length > before && measureStored() - before + text.length > MAX_CHARACTERS)
+    if (isCounted(text) && text.length > before && measureOthers(key) + text.length > MAX_CHARACTERS)
       throw new DOMException("Plugins have no more room on this device", "QuotaExceededError");
     localStorage.setItem(key, text);
   }

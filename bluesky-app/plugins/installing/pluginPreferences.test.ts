@@ -226,3 +226,11 @@ test("plugins can't fill the account's preferences, and a full one can still shr
   await manager.writeSettingsForPlugin("a", "x".repeat(60_000));
   await manager.writeSettingsForPlugin("b", "x".repeat(10_000));
 });
+
+test("a greedy plugin leaves every other one some room, and keeps its own", async () => {
+  const { manager } = await setUp(plugin("greedy"), plugin("modest"));
+  await manager.writeSettingsForPlugin("greedy", "x".repeat(74_800));
+  await manager.writeSettingsForPlugin("modest", "x".repeat(1000));
+  await manager.writeSettingsForPlugin("greedy", "y".repeat(74_800));
+  expect(await manager.readSettingsForPlugin("modest")).toHaveLength(1000);
+});

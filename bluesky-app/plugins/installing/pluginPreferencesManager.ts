@@ -173,7 +173,7 @@ export class PluginPreferencesManager extends ReactiveStore {
         if (!findPlugin(preferences.getInstalledPlugins(), pluginId)) return preferences;
         const changed = preferences.setPluginSettings(pluginId, save.data);
         const size = changed.getPluginSettingsSize();
-        if (size > MAX_SETTINGS_BYTES && size >= preferences.getPluginSettingsSize())
+        if (size > MAX_SETTINGS_BYTES && size > preferences.getPluginSettingsSize())
           throw new Error("The settings of all plugins together are too large");
         return changed;
       });
