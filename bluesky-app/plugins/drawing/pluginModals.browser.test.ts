@@ -150,10 +150,11 @@ test.each<[name: string, ask: () => Promise<boolean>, intro: string, sections: s
       showPluginUpdatePermissionsModal({
         pluginName: "Maps",
         pluginVersion: "1.2.0",
+        newName: "Tavrel",
         permissionsDiff: { userFetch: true },
       }),
     "Maps v1.2.0 requests new permissions:",
-    ["Send network requests to user-specified domains"],
+    ["Go by another name: | Tavrel", "Send network requests to user-specified domains"],
   ],
   [
     "update without a version",

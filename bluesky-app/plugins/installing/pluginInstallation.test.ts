@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { InstalledPlugin } from "../../core/wire.ts";
 import { createOutage } from "../../dataLayer/requests/fixture.ts";
+import { PermissionsDeclinedError } from "../permissions/permissionsDeclinedError.ts";
 import { type InstallationServices, PluginInstallation } from "./pluginInstallation.ts";
 
 interface Manifest {
@@ -170,8 +171,13 @@ test("an update asks for what is new, keeps what the user granted, and starts no
       { id: "same", name: "Same", version: "1.0.0-beta" },
     ],
     [
-      entry("on", { userGrantedFetchOrigins: ["https://a/*"], author: "Old" }),
-      entry("off", { enabled: false, version: "1.9.9", userGrantedFetchOrigins: ["https://a/*"] }),
+      entry("on", { name: "On", userGrantedFetchOrigins: ["https://a/*"], author: "Old" }),
+      entry("off", {
+        name: "Off",
+        enabled: false,
+        version: "1.9.9",
+        userGrantedFetchOrigins: ["https://a/*"],
+      }),
       entry("same"),
       entry("gone"),
     ],
@@ -185,6 +191,7 @@ test("an update asks for what is new, keeps what the user granted, and starts no
   expect(services.askToUpdate).toHaveBeenCalledWith({
     pluginName: "On",
     pluginVersion: "1.1.0",
+    newName: null,
     permissionsDiff: ["userFetch", "mute"],
   });
   const [on, off] = getList();
@@ -202,7 +209,7 @@ test("an update of all says which were declined and which failed, and changes ne
       { id: "no", name: "No", version: "2.0.0", permissions: ["mute"] },
       { id: "bad", name: "Bad", version: "2.0.0" },
     ],
-    [entry("no"), entry("bad")],
+    [entry("no", { name: "No" }), entry("bad", { name: "Bad" })],
   );
   await installation.checkForUpdates();
   services.askToUpdate.mockResolvedValue(false);
@@ -212,6 +219,19 @@ test("an update of all says which were declined and which failed, and changes ne
     ["1.0.0", true],
     ["2.0.0", true],
   ]);
+});
+
+test("an update takes another name only when the user agrees, who is asked under the old one", async () => {
+  const { installation, services, getList } = setUp(
+    [{ id: "p", name: "Bank", version: "2.0.0" }],
+    [entry("p", { name: "Weather" })],
+  );
+  services.askToUpdate.mockResolvedValue(false);
+  await expect(installation.updatePlugin("p")).rejects.toThrow(PermissionsDeclinedError);
+  expect(services.askToUpdate).toHaveBeenCalledWith(
+    expect.objectContaining({ pluginName: "Weather", newName: "Bank" }),
+  );
+  expect(getList()[0]).toMatchObject({ name: "Weather", version: "1.0.0" });
 });
 
 test("a plugin goes on when its new version can't be had, and starts at the next press when it didn't", async () => {

@@ -242,9 +242,16 @@ export class PluginInstallation {
       return { updated: false };
     }
     const { permissions, permissionsDiff } = permissionsManager.getPermissionsUpdate(pluginId, manifest);
+    // With the name of another plugin it would get what the user trusts that one with.
+    const newName = name === entry.name ? null : name;
     if (
-      permissionsDiff &&
-      !(await this.#services.askToUpdate({ pluginName: name, pluginVersion: version, permissionsDiff }))
+      (permissionsDiff || newName !== null) &&
+      !(await this.#services.askToUpdate({
+        pluginName: entry.name,
+        pluginVersion: version,
+        newName,
+        permissionsDiff: permissionsDiff ?? {},
+      }))
     )
       throw new PermissionsDeclinedError();
     // Authors name a version before they release it; what works must not end for files that can't be had.

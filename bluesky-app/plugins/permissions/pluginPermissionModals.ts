@@ -15,6 +15,8 @@ export interface AskedPermissions {
   readonly fetch?: readonly string[] | undefined;
   readonly userFetch?: boolean | undefined;
   readonly actions?: readonly string[] | undefined;
+  /** Set when it wants to be called something else. */
+  readonly newName?: string | null | undefined;
 }
 
 function permissionsSectionTemplate(title: string, items: readonly unknown[] = []): TemplateResult {
@@ -33,7 +35,11 @@ function permissionsSectionTemplate(title: string, items: readonly unknown[] = [
 const addressTemplate = (address: string) =>
   html`<code class="permission-prompt-address" dir="ltr">${address}</code>`;
 
-function permissionsListTemplate({ fetch, userFetch, actions }: AskedPermissions): TemplateResult {
+/** Cut off when it is long, like the one above: nothing may be pushed out of sight. */
+const nameTemplate = (name: string) => html`<bdi class="permission-prompt-intro">${name}</bdi>`;
+
+function permissionsListTemplate(permissions: AskedPermissions): TemplateResult {
+  const { fetch, userFetch, actions, newName = null } = permissions;
   // First, so that no list of addresses pushes it out of sight.
   return html`${
     actions
@@ -43,6 +49,7 @@ function permissionsListTemplate({ fetch, userFetch, actions }: AskedPermissions
         )
       : nothing
   }
+  ${newName === null ? nothing : permissionsSectionTemplate("Go by another name:", [nameTemplate(newName)])}
   ${fetch ? permissionsSectionTemplate("Send network requests to:", fetch.map(addressTemplate)) : nothing}
   ${userFetch ? permissionsSectionTemplate("Send network requests to user-specified domains") : nothing}`;
 }
@@ -105,10 +112,13 @@ export function showPluginFetchPermissionModal({
 export function showPluginUpdatePermissionsModal({
   pluginName,
   pluginVersion,
+  newName,
   permissionsDiff,
 }: {
+  /** The one that the user knows. */
   pluginName: string | null;
   pluginVersion?: string | null;
+  newName?: string | null;
   permissionsDiff: AskedPermissions;
 }): Promise<boolean> {
   return askForPermissions({
@@ -116,6 +126,6 @@ export function showPluginUpdatePermissionsModal({
     title: "Grant new permissions?",
     confirmButtonText: "Allow and update",
     request: `${pluginVersion ? ` v${pluginVersion}` : ""} requests new permissions:`,
-    permissions: permissionsDiff,
+    permissions: { ...permissionsDiff, newName },
   });
 }
