@@ -84,6 +84,7 @@ const attempts: Record<string, { main: string; styles?: string; says?: string | 
   },
   "hang whenever it is asked": {
     main: plugin(`
+      this.registerRichTextTransform(() => new Promise(() => {}));
       this.addFeedFilter(() => { for (;;); });
       this.registerSlot("author-badges", () => new Promise(() => {}));`),
   },

@@ -15,6 +15,9 @@ import type { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
 const COSTLY_TARGETS: readonly string[] = ["sidebarItem", "feedFilter", "richTextTransform"];
 const MOST_OF_A_KIND = 20;
 
+/** Plugins change a text one after another; one that never answers would keep the others from it for good. */
+const TRANSFORM_LIMIT_MS = 15_000;
+
 /** Page ids are part of an address. */
 const PAGE_ID_PATTERN = /^[a-z0-9-]+$/;
 
@@ -129,7 +132,7 @@ export class PluginContributions {
 
   #addRichTextTransform(plugin: RunningPlugin, { handlerId, handlesFacetTypes }: Message): Undo {
     const handler = new PluginHandler(plugin, readHandlerId(handlerId));
-    const invoke: PluginHandler["call"] = (batch) => handler.call(batch);
+    const invoke: PluginHandler["call"] = (batch) => handler.callWithin(TRANSFORM_LIMIT_MS, batch);
     return this.#richTextDispatcher.register({ pluginId: plugin.pluginId, handlesFacetTypes, invoke });
   }
 
