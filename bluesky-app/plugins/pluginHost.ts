@@ -149,6 +149,9 @@ export class PluginHost {
   }
 
   getRenderer(pluginId: string): PluginRenderer {
-    return new PluginRenderer(this.pluginBridge, pluginId, this.#getRenderContext());
+    const renderer = new PluginRenderer(this.pluginBridge, pluginId, this.#getRenderContext());
+    const plugin = untrack(() => this.prefManager.$installedPlugin.get(pluginId));
+    if (plugin) renderer.pluginName = plugin.name;
+    return renderer;
   }
 }

@@ -1,7 +1,9 @@
 import "../../styles/buttons.css";
+import "../../styles/plugin-bar.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { PluginRenderer } from "./pluginRenderer.ts";
+import { PluginStylesLoader } from "./pluginStylesLoader.ts";
 
 const el = (tag: string, members: Record<string, unknown> = {}, ...children: unknown[]) => ({
   type: "element",
@@ -218,4 +220,25 @@ test("a link out of the client asks first", async () => {
   await userEvent.click(page.getByRole("link", { name: "Read" }));
   await expect.element(page.getByRole("dialog", { name: "Leave this app?" })).toBeVisible();
   expect(handleNodeEvent).toHaveBeenCalledOnce();
+});
+
+test("whoever types into a plugin's field sees whose it is, whatever its styles do", async () => {
+  const styles = new PluginStylesLoader();
+  styles.mount(
+    "p",
+    `.plugin-field-owner, .plugin-field-owner * { display: none !important; opacity: 0 !important; inset: -99px !important }
+    input { position: fixed; inset: auto 0 0; color: transparent }`,
+  );
+  createDrawing()(el("div", {}, "Sign in again", el("input"), el("input", { attrs: { type: "checkbox" } })));
+  const [field, box] = place.querySelectorAll("input");
+  const label = page.getByText("Plugin: p");
+  field?.focus();
+  await expect.element(label).toBeVisible();
+  await expect.element(label).toBeInViewport({ ratio: 1 });
+  box?.focus();
+  await vi.waitFor(() => expect(label.query()).toBeNull());
+  field?.focus();
+  place.replaceChildren();
+  await vi.waitFor(() => expect(label.query()).toBeNull());
+  styles.unmount("p");
 });

@@ -9,6 +9,7 @@ import { patchEvents } from "./elementEvents.ts";
 import { PluginPostsFeed } from "./elements/plugin-posts-feed.ts";
 import { PluginProfilesList } from "./elements/plugin-profiles-list.ts";
 import { ExternalLinkWarningModal } from "./externalLinkWarningModal.ts";
+import { nameOwnerInUse } from "./fieldOwner.ts";
 import type { PluginRenderContext } from "./renderContext.ts";
 import {
   isAllowedAttr,
@@ -108,6 +109,8 @@ export class PluginRenderer {
   readonly #bridge: Pick<PluginBridge, "handleNodeEvent">;
   readonly #pluginId: string;
   readonly #renderContext: PluginRenderContext | null;
+  /** As the user knows it. */
+  pluginName: string;
   /** Elsewhere such a field could pass for the client's own question. */
   allowsPasswords = false;
   #warningCount = 0;
@@ -119,6 +122,7 @@ export class PluginRenderer {
   ) {
     this.#bridge = bridge;
     this.#pluginId = pluginId;
+    this.pluginName = pluginId;
     this.#renderContext = renderContext;
   }
 
@@ -189,6 +193,8 @@ export class PluginRenderer {
       element.addEventListener("click", warnBeforeLeaving);
     } else if (tag === "toggle-switch") {
       element.addEventListener("change", followRequest);
+    } else if (tag === "input" || tag === "textarea") {
+      nameOwnerInUse(element, { pluginId: this.#pluginId, pluginName: this.pluginName });
     }
     return element;
   }
