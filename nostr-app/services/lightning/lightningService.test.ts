@@ -192,7 +192,7 @@ describe("a zap", () => {
     expect(request.pubkey).toBe(SENDER);
   });
 
-  test.each<[string, () => void, string]>([
+  test.each<[string, () => void, string | RegExp]>([
     [
       "over another sum",
       () => {
@@ -222,6 +222,13 @@ describe("a zap", () => {
         server.answer = () => ({ status: "ERROR", reason: "Too little" });
       },
       "Too little",
+    ],
+    [
+      "refused without end",
+      () => {
+        server.answer = () => ({ status: "ERROR", reason: "No. ".repeat(100_000) });
+      },
+      /^(No\. ){125}$/,
     ],
     [
       "refused in another way",

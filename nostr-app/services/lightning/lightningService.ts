@@ -6,6 +6,7 @@ import type { ClientService } from "../client/clientService.ts";
 import { type EventSigner, signEventWith } from "../client/signer.ts";
 import { getEventAuthor } from "../events/eventAuthor.ts";
 import type { RelayList } from "../events/relayList.ts";
+import { cutReason } from "../relays/readReason.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
 import type { DeviceStore } from "../settings/deviceStore.ts";
 import { readText } from "../util/readText.ts";
@@ -95,9 +96,9 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
       ["nostr", JSON.stringify(request)],
       ["lnurl", lnurl],
     ]);
-    if (Object(answer).error === true) throw new Error(readText(answer, "message") || NO_INVOICE);
+    if (Object(answer).error === true) throw new Error(cutReason(readText(answer, "message") || NO_INVOICE));
     const pr = readText(answer, "pr");
-    if (!pr) throw new Error(readText(answer, "reason") || NO_INVOICE);
+    if (!pr) throw new Error(cutReason(readText(answer, "reason") || NO_INVOICE));
     return { pr, verify: readText(answer, "verify") };
   }
 

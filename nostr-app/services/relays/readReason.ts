@@ -2,7 +2,10 @@
 const KNOWN =
   /^(?:error:\s*)?(auth-required|blocked|duplicate|error|invalid|mute|pow|rate-limited|restricted)(?=:|$)/i;
 
-/** Characters. Any relay can send a text without end, and the page would hang while patterns look through it. */
+/**
+ * Characters. Any relay or Lightning server can send a text without end: the page would hang while patterns look through
+ * it, and a toast of it cover the window.
+ */
 const MAX_LENGTH = 500;
 
 export const cutReason = (text: string): string => text.slice(0, MAX_LENGTH);
