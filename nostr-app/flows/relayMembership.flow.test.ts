@@ -71,6 +71,9 @@ test.each([
     await logIn(page);
     await note.waitFor();
     expect(await listen()).toContain(pubkey);
+
+    await page.reload();
+    await note.waitFor();
   },
 );
 

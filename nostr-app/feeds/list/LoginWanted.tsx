@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
-import { clientService } from "../../services/singletons.ts";
+import { clientService, localStorageService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import "./feedList.css";
@@ -15,18 +15,25 @@ interface LoginWantedProps {
 /** Stands in place of a feed that its relay shows only to people it knows. The press lets it know who reads. */
 export function LoginWanted({ subRequests, reload }: LoginWantedProps) {
   const t = useMessages();
-  const { checkLogin } = useNostr();
+  const { pubkey, checkLogin } = useNostr();
   const urlsText = JSON.stringify(subRequests.flatMap(({ urls }) => urls));
   useEffect(() => {
     // Visitors would be refused again.
-    return clientService.signer && clientService.awaitChosenRelays(JSON.parse(urlsText), reload);
-  }, [urlsText, reload]);
+    if (!pubkey || !clientService.signer) return undefined;
+    const urls: string[] = JSON.parse(urlsText);
+    const known = localStorageService.getRelayLogins(pubkey);
+    if (urls.every((url) => known.includes(url))) clientService.wantRelays(urls);
+    return clientService.awaitChosenRelays(urls, reload);
+  }, [urlsText, pubkey, reload]);
 
   function handleLogin() {
     if (hasJustComeToFront()) return;
     // Whoever has yet to log in has pressed for this relay, too, and isn't asked again afterwards.
     if (!clientService.signer) clientService.allowLogins(JSON.parse(urlsText));
-    void checkLogin(reload);
+    void checkLogin(() => {
+      if (pubkey) localStorageService.addRelayLogins(pubkey, JSON.parse(urlsText));
+      reload();
+    });
   }
   return (
     <div className="feed-end">

@@ -20,6 +20,7 @@ export const StorageKey = {
   MEDIA_UPLOAD_SERVICE_CONFIG_MAP: "mediaUploadServiceConfigMap",
   DISMISSED_TOO_MANY_RELAYS_ALERT: "dismissedTooManyRelaysAlert",
   RELAYS_AWAITING_LISTS_MAP: "relaysAwaitingListsMap",
+  RELAY_LOGINS_MAP: "relayLoginsMap",
   SHOW_KINDS: "showKinds",
   SHOW_KINDS_VERSION: "showKindsVersion",
   SHOW_KINDS_MAP: "showKindsMap",

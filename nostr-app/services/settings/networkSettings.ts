@@ -34,6 +34,7 @@ export function createNetworkSettings({ keep, share, shareMap }: StoredValues) {
   const faviconTemplate = keep(StorageKey.FAVICON_URL_TEMPLATE, plainText, DEFAULT_FAVICON_URL_TEMPLATE);
   const tooManyRelaysAlert = keep(StorageKey.DISMISSED_TOO_MANY_RELAYS_ALERT, flag(false), false);
   const relaysAwaitingLists = shareMap(StorageKey.RELAYS_AWAITING_LISTS_MAP, json(mapOf(readTexts)));
+  const relayLogins = shareMap(StorageKey.RELAY_LOGINS_MAP, json(mapOf(readTexts)));
   const uploadServices = shareMap(
     StorageKey.MEDIA_UPLOAD_SERVICE_CONFIG_MAP,
     json(mapOf(readMediaUploadServiceConfig)),
@@ -57,6 +58,13 @@ export function createNetworkSettings({ keep, share, shareMap }: StoredValues) {
     getRelaysAwaitingLists: (pubkey: string): string[] => relaysAwaitingLists.getEntry(pubkey) ?? [],
     setRelaysAwaitingLists: (pubkey: string, urls: string[]) =>
       relaysAwaitingLists.setEntry(pubkey, urls.length > 0 ? urls : undefined),
+    /** Relays where the account has pressed "Login": they know it already, and no other account of this device. */
+    getRelayLogins: (pubkey: string): string[] => relayLogins.getEntry(pubkey) ?? [],
+    addRelayLogins: (pubkey: string, urls: string[]) =>
+      relayLogins.change((known) => ({
+        ...known,
+        [pubkey]: [...new Set([...(known[pubkey] ?? []), ...urls])],
+      })),
 
     getBlossomCacheServerUrl: cacheServer.get,
     setBlossomCacheServerUrl: cacheServer.set,
