@@ -16,6 +16,8 @@ const MAX_SUGGESTIONS = 20;
 const SIGNS = ["@", "＠"];
 const pluginKey = new PluginKey("mentionSuggestion");
 
+const findPeople = (query: string) => clientService.searchNpubsFromLocal(query, MAX_SUGGESTIONS);
+
 /** People who are named while typing "@". */
 export const mentionSuggestion: Omit<SuggestionOptions<string, MentionNodeAttrs>, "editor"> = {
   pluginKey,
@@ -23,8 +25,9 @@ export const mentionSuggestion: Omit<SuggestionOptions<string, MentionNodeAttrs>
     const matches = SIGNS.map((char) => findNameMatch({ ...trigger, char, allowToIncludeChar: true }));
     return matches.find((match) => match) ?? null;
   },
-  items: ({ query }) => clientService.searchNpubsFromLocal(query, MAX_SUGGESTIONS),
-  ...createSuggestionPopup(MentionList, pluginKey),
+  items: ({ query }) => findPeople(query),
+  // On a new device names come for a while after the first notes.
+  ...createSuggestionPopup(MentionList, pluginKey, findPeople),
 };
 
 function MentionNodeView({ node, selected }: NodeViewProps) {

@@ -14,23 +14,37 @@ export interface SuggestedItems<Item, Picked> {
   command: (picked: Picked) => void;
 }
 
+const SEARCH_AGAIN_MS = 1000;
+
 /**
  * Shows a list below the cursor while its trigger is being typed. The list hangs on the page's body, but belongs to the
  * window with the editor: presses in it are none beside the window.
+ * @param searchAgain finds what has only become known since the last letter, as long as there is nothing to show.
  */
 export function createSuggestionPopup<Item, Picked>(
   List: ComponentType<SuggestedItems<Item, Picked>>,
   pluginKey: PluginKey,
+  searchAgain?: (query: string) => Promise<Item[]>,
 ): Pick<SuggestionOptions<Item, Picked>, "render" | "floatingUi"> {
   const render: SuggestionOptions<Item, Picked>["render"] = () => {
     let renderer: ReactRenderer<SuggestionListHandle, SuggestedItems<Item, Picked>> | undefined;
     let ended = new AbortController();
+    let newest: SuggestionProps<Item, Picked> | undefined;
 
     /** What was found stays until there is more. */
-    function show({ items, query, command, loading }: SuggestionProps<Item, Picked>): void {
+    function show(props: SuggestionProps<Item, Picked>): void {
+      newest = props;
+      const { items, query, command, loading } = props;
       const shown = loading ? (renderer?.props.items ?? []) : items;
       renderer?.updateProps({ items: shown, query, command });
       suggestionPopupController.isSuggestionPopupOpen = shown.length > 0;
+    }
+
+    async function showLateItems(): Promise<void> {
+      const before = newest;
+      if (!searchAgain || !before || before.loading || before.items.length > 0) return;
+      const items = await searchAgain(before.query).catch(() => []);
+      if (newest === before && items.length > 0) show({ ...before, items });
     }
 
     return {
@@ -45,6 +59,8 @@ export function createSuggestionPopup<Item, Picked>(
         });
         const unmount = mount(renderer.element);
         signal.addEventListener("abort", unmount);
+        const searching = setInterval(showLateItems, SEARCH_AGAIN_MS);
+        signal.addEventListener("abort", () => clearInterval(searching));
         const close = () => exitSuggestion(editor.view, pluginKey);
         suggestionPopupController.addEventListener("closeSuggestionPopup", close, { signal });
       },
@@ -53,7 +69,7 @@ export function createSuggestionPopup<Item, Picked>(
       onExit() {
         ended.abort();
         renderer?.destroy();
-        renderer = undefined;
+        renderer = newest = undefined;
         suggestionPopupController.isSuggestionPopupOpen = false;
       },
     };

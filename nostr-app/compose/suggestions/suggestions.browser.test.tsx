@@ -111,6 +111,17 @@ test("naming somebody leaves the page behind the editor where it was, and keys b
   expect(scrollY).toBe(0);
 });
 
+test("whose name comes only after it was typed is offered without another key", async () => {
+  const { getText } = await openEditor();
+  const search = vi.spyOn(clientService, "searchNpubsFromLocal").mockResolvedValue([]);
+  await userEvent.keyboard("Hi @x");
+  await expect.poll(() => search.mock.lastCall?.[0]).toBe("x");
+  search.mockResolvedValue([npubEncode(friend)]);
+  await expect.element(page.getByRole("option")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(getText).toBe(`Hi nostr:${npubEncode(friend)}`);
+});
+
 test.each(["@", "＠"])(
   "people are offered behind %s in a text without spaces, too, but not in a mail address",
   async (sign) => {
