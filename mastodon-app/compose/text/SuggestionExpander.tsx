@@ -160,6 +160,9 @@ export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, Suggestio
         expander.removeEventListener("text-expander-activate", handleActivate);
         expander.removeEventListener("text-expander-deactivate", handleDeactivate);
         expander.removeEventListener("keydown", keepText, true);
+        // The kit's copy of the field, by which it places the menu, listens to the page until the field is out of memory. Side
+        // by side, each would keep the other there, and the whole sheet with them.
+        expander.querySelector(":is(textarea, input) + [aria-hidden]")?.remove();
       };
     }, []);
 

@@ -1,7 +1,7 @@
 import "../../styles/base.css";
 import { useState } from "preact/hooks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
@@ -155,6 +155,21 @@ test("whoever types while the sheet still opens gets the menu where the text com
   );
   expect(Math.abs((menu?.top ?? 0) - (field?.top ?? 0))).toBeLessThan(60);
   expect(Math.abs((menu?.left ?? 0) - (field?.left ?? 0))).toBeLessThan(90);
+});
+
+test("a composer whose suggestions were seen leaves the memory once it is closed", async () => {
+  stubServer(() => [BLOB]);
+  const field = new WeakRef(write());
+  await userEvent.keyboard(":blob");
+  await expect.poll(() => document.querySelector(".suggestion-menu")).not.toBeNull();
+  clearPage();
+  const devTools = cdp() as unknown as { send(method: string): Promise<void> };
+  await expect
+    .poll(async () => {
+      await devTools.send("HeapProfiler.collectGarbage");
+      return field.deref()?.className;
+    })
+    .toBeUndefined();
 });
 
 test("Enter in a field chooses an emoji or goes on to the next field, and never sends the post", async () => {
