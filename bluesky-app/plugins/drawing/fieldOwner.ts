@@ -13,6 +13,16 @@ function placeBeside(label: HTMLElement, field: HTMLElement): void {
   label.style.setProperty("inset", `${top} auto auto ${start}`, "important");
 }
 
+function showLabel(pluginName: string): HTMLElement {
+  const label = document.createElement("div");
+  label.className = "plugin-field-owner";
+  label.popover = "manual";
+  label.append(createPluginBar(pluginName));
+  document.body.append(label);
+  label.showPopover();
+  return label;
+}
+
 /**
  * Whatever a plugin draws beside the client's own content can look like the client asking for a password. So its name
  * stands at each of its fields while somebody types there. Its own sheets say it themselves.
@@ -21,24 +31,23 @@ export function nameOwnerInUse(
   field: HTMLElement,
   { pluginId, pluginName }: { pluginId: string; pluginName: string },
 ): void {
+  let isFollowed = false;
+  let label: HTMLElement | null = null;
+  // Plugins can move the field, take it away, which not every browser tells, or make one for text of a checkbox.
+  const follow = () => {
+    isFollowed = document.activeElement === field;
+    if (isFollowed && field.matches(":read-write")) {
+      label ??= showLabel(pluginName);
+      placeBeside(label, field);
+    } else {
+      label?.remove();
+      label = null;
+    }
+    if (isFollowed) requestAnimationFrame(follow);
+  };
   field.addEventListener("focus", () => {
     const sheet = field.closest("dialog.plugin-modal");
-    if (!field.matches(":read-write") || sheet?.getAttribute("data-plugin-id") === pluginId) return;
-    const label = document.createElement("div");
-    label.className = "plugin-field-owner";
-    label.popover = "manual";
-    label.append(createPluginBar(pluginName));
-    document.body.append(label);
-    label.showPopover();
-    // Plugins can move the field, or take it away, which not every browser tells.
-    const follow = () => {
-      if (document.activeElement !== field) {
-        label.remove();
-        return;
-      }
-      placeBeside(label, field);
-      requestAnimationFrame(follow);
-    };
-    follow();
+    // A window that comes to the front tells of its field's focus again.
+    if (!isFollowed && sheet?.getAttribute("data-plugin-id") !== pluginId) follow();
   });
 }

@@ -235,9 +235,12 @@ test("whoever types into a plugin's field sees whose it is, whatever its styles 
   field?.focus();
   await expect.element(label).toBeVisible();
   await expect.element(label).toBeInViewport({ ratio: 1 });
+  field?.dispatchEvent(new FocusEvent("focus"));
+  expect(label.elements()).toHaveLength(1);
   box?.focus();
   await vi.waitFor(() => expect(label.query()).toBeNull());
-  field?.focus();
+  box?.setAttribute("type", "text");
+  await expect.element(label).toBeVisible();
   place.replaceChildren();
   await vi.waitFor(() => expect(label.query()).toBeNull());
   styles.unmount("p");
