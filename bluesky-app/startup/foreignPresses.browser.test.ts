@@ -22,6 +22,7 @@ async function openPage() {
   await userEvent.hover(field);
   return {
     button,
+    field,
     onPress,
     /** The pointer, which rests on the button, comes upon the page anew. */
     arrive(at: number) {
@@ -60,14 +61,22 @@ test("a window that has just come to the front does nothing for a moment, whatev
 
 test("whoever comes back from the browser's own bars can open things at once, but nothing is done that others see", async () => {
   const { button, press, showWindow } = await openPage();
-  const { className } = button;
+  const pressKey = () => userEvent.keyboard("{Enter}");
   showWindow(false, 1000);
   showWindow(true, 2000);
+  for (const className of ["rounded-button", "like-button", "reaction-palette-button"]) {
+    button.className = className;
+    expect(await press(2100)).toBe(0);
+    button.focus();
+    expect(await press(2100, pressKey)).toBe(0);
+  }
   button.className = "sidebar-item";
-  expect(await press(2100)).toBe(1);
-  button.className = className;
   expect(await press(2200)).toBe(1);
-  expect(await press(2600)).toBe(2);
+  expect(await press(2200, pressKey)).toBe(2);
+  const menuEntry = document.createElement("context-menu-item");
+  button.replaceWith(menuEntry);
+  menuEntry.append(button);
+  expect(await press(2300)).toBe(2);
 });
 
 test("a press that brings the window to the front counts, and so does the next", async () => {
@@ -188,12 +197,12 @@ test.each([
 });
 
 test("keys that send do nothing while they may be meant for another window, nor does a key that was held there", async () => {
-  const { button, showWindow } = await openPage();
+  const { field, showWindow } = await openPage();
   const onKey = vi.fn();
-  button.addEventListener("keydown", onKey);
+  field.addEventListener("keydown", onKey);
   const pressKey = (at: number, init: KeyboardEventInit) => {
     now = at;
-    button.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, ...init }));
+    field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, ...init }));
     return onKey.mock.calls.length;
   };
   showWindow(false, 1000);

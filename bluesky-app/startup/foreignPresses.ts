@@ -8,10 +8,11 @@ const STILL_PX = 8;
 /** Who presses on and on in one place doesn't always hit the same point. */
 const SAME_PLACE_PX = 30;
 /**
- * Buttons with words do what others see or what can't be taken back, but for the one that opens the composer. Of the icons
- * only one does: it sends a message.
+ * Buttons with words do what others see or what can't be taken back, but for the one that opens the composer. So do a menu's
+ * entries and a few icons: they like, react or send a message.
  */
-const ACTING_BUTTONS = "button.rounded-button:not(.sidebar-action), .chat-input-send-button";
+const ACTING_BUTTONS =
+  "button.rounded-button:not(.sidebar-action), context-menu-item, .like-button, .reaction-palette-button, .chat-input-send-button";
 
 const isActing = ({ target }: Event) => target instanceof Element && target.closest(ACTING_BUTTONS) !== null;
 
@@ -115,16 +116,18 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function dropClick(event: MouseEvent): void {
     // Keys and screen readers press without a pointer.
-    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarlyKey(event);
+    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarlyKey(event) && isActing(event);
     isForeign = false;
     if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && event.detail > pressCount)) drop(event);
   }
 
   function dropKey(event: KeyboardEvent): void {
-    hasKey ||= !event.repeat;
+    const { ctrlKey, key, metaKey, repeat, shiftKey, target } = event;
+    hasKey ||= !repeat;
     // Alone it sends what stands in a chat's field.
-    const sends = event.key === "Enter" && !event.shiftKey;
-    if ((sends && isEarlyKey(event)) || (!hasKey && /^(Enter| )$/.test(event.key))) drop(event);
+    const isInField = target instanceof Element && target.closest("input, [contenteditable]") !== null;
+    const sends = key === "Enter" && !shiftKey && (ctrlKey || metaKey || isInField);
+    if ((sends && isEarlyKey(event)) || (!hasKey && /^(Enter| )$/.test(key))) drop(event);
   }
 
   function handleBlur(): void {

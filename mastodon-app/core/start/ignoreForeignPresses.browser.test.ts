@@ -58,6 +58,24 @@ test("a window that has just come to the front does nothing for a moment, whatev
   expect(await press(5600, pressKey)).toBe(3);
 });
 
+test("whoever comes back from the browser's own bars can open things at once, but nothing is done that others see", async () => {
+  const { button, press, showWindow } = await openPage();
+  const pressKey = () => userEvent.keyboard("{Enter}");
+  showWindow(false, 1000);
+  showWindow(true, 2000);
+  for (const className of ["btn", "favourite-button"]) {
+    button.className = className;
+    expect(await press(2100)).toBe(0);
+    button.focus();
+    expect(await press(2100, pressKey)).toBe(0);
+  }
+  button.className = "icon-btn";
+  expect(await press(2200)).toBe(1);
+  expect(await press(2200, pressKey)).toBe(2);
+  button.role = "menuitem";
+  expect(await press(2300)).toBe(2);
+});
+
 test("a press that brings the window to the front counts, and so does the next", async () => {
   const { press, showWindow } = await openPage();
   showWindow(false, 1000);

@@ -10,8 +10,11 @@ const LONGEST_PAUSE_MS = 1000;
 const STILL_PX = 8;
 /** Who presses on and on in one place doesn't always hit the same point. */
 const SAME_PLACE_PX = 30;
-/** Buttons with words do what others see or what can't be taken back, but for "New posts"; icons and links lead there. */
-const ACTING_BUTTONS = "button.btn:not(.updates-button)";
+/**
+ * Buttons with words, a menu's entries and likes do what others see or what can't be taken back, but for "New posts"; other
+ * icons and links lead there.
+ */
+const ACTING_BUTTONS = "button.btn:not(.updates-button), [role^='menuitem'], .favourite-button";
 /** They boost and like the post that has the focus. */
 const ACTING_LETTERS = /^[bfl]$/i;
 
@@ -117,7 +120,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function dropClick(event: MouseEvent): void {
     // Keys and screen readers press without a pointer.
-    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarlyKey(event);
+    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarlyKey(event) && isActing(event);
     isForeign = false;
     if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && event.detail > pressCount)) drop(event);
   }
