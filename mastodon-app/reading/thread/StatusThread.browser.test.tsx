@@ -11,6 +11,7 @@ import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { getStatus, updateStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { PostKeys } from "../post/lateParts.tsx";
 import { StatusPage } from "./StatusPage.tsx";
 
 const OWN = "one.example";
@@ -305,6 +306,27 @@ it("j and k walk through a thread, x opens the replies below a post, and typing 
   field.focus();
   await press("Backspace", field);
   expect(location.hash).toBe("#/s/1");
+});
+
+it("whoever answers a post before it has come doesn't like it by typing on", async () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
+  const server = Promise.withResolvers<object>();
+  answers = { 1: server.promise, "1/context": { ancestors: [], descendants: [] } };
+  await PostKeys.preload();
+  await open("/s/1");
+  await press("r");
+  server.resolve(post("1"));
+  const isHeard = () =>
+    !find(".status-deck").dispatchEvent(new KeyboardEvent("keydown", { key: "x", cancelable: true }));
+  await expect.poll(isHeard).toBe(true);
+  await press("l");
+  clock.mockReturnValue(2000);
+  await press("d");
+  const getChanges = () =>
+    requests.filter(({ method }) => method === "POST").map(({ url }) => url.pathname.split("/").at(-1));
+  await expect.poll(getChanges).toContain("bookmark");
+  expect(getChanges()).toEqual(["bookmark"]);
 });
 
 const picture = (id: string) => ({ id, type: "image", url: `https://one.example/${id}.png`, meta: {} });

@@ -1,4 +1,5 @@
 import type { RefObject } from "preact";
+import { isTyping } from "../../core/kit/isTyping.ts";
 import { useKeys } from "../../core/kit/useKeys.ts";
 import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
 
@@ -9,6 +10,26 @@ interface ThreadKeys {
   close: () => void;
   /** While old versions of the post are shown */
   exitHistory: (() => void) | undefined;
+}
+
+const PAUSE_MS = 1000;
+/** What these do to a post can be seen by others, or isn't noticed. */
+const TELLING = /^[bdflq]$/i;
+
+/**
+ * The post, or the code that answers to its "r", is still on its way. Whoever types on writes an answer, and no letter of
+ * that may like or boost what has come meanwhile.
+ */
+function ignoreAnswer(): void {
+  let typedAt = performance.now();
+  function ignore(event: KeyboardEvent) {
+    const now = performance.now();
+    const isOver = now - typedAt > PAUSE_MS || event.key.toLowerCase() === "r";
+    typedAt = now;
+    if (isOver) removeEventListener("keydown", ignore, { capture: true });
+    else if (TELLING.test(event.key) && !isTyping(event)) event.stopPropagation();
+  }
+  addEventListener("keydown", ignore, { capture: true });
 }
 
 const getFocusedPost = () => document.activeElement?.closest<HTMLElement>(POSTS);
@@ -37,6 +58,9 @@ export function useThreadKeys(
         if (!event.defaultPrevented && !isMediaOpen) (exitHistory ?? close)();
       },
       Backspace: close,
+      r: (event) => {
+        if (!event.defaultPrevented) ignoreAnswer();
+      },
       j: () => step(1),
       k: () => step(-1),
       x() {
