@@ -8,10 +8,17 @@ interface Bindings {
 }
 const bindingsByElement = new WeakMap<Element, Bindings>();
 
+/** Posts and people that a plugin shows can hold fields of other plugins. */
+function isOwnField({ target, currentTarget }: Event): boolean {
+  const findList = (element: unknown) =>
+    element instanceof Element ? element.closest("plugin-posts-feed, plugin-profiles-list") : null;
+  return findList(target) === findList(currentTarget instanceof Element && currentTarget.parentElement);
+}
+
 /** All that a plugin learns of what the user did. */
 export function createVirtualEvent(event: Event): VirtualEvent {
   const target: VirtualEvent["target"] = {};
-  const { target: element } = event;
+  const element = isOwnField(event) ? event.target : null;
   if (element && "value" in element && typeof element.value === "string") target.value = element.value;
   if (element && "checked" in element && typeof element.checked === "boolean")
     target.checked = element.checked;

@@ -185,6 +185,21 @@ test("the user's doings reach the plugin, and no more of them than it needs", as
   expect(handleNodeEvent.mock.calls.map(([, handlerId]) => handlerId)).toEqual([3, 7]);
 });
 
+test("a plugin doesn't hear what is typed into another one's field among the posts or people that it shows", () => {
+  const events = { input: 7 };
+  const tree = el("div", { events }, el("input"), el("plugin-profiles-list", { events }));
+  // Outside the page, where the list asks for nobody.
+  const drawn = document.createElement("div");
+  drawn.append(new PluginRenderer({ handleNodeEvent }, "p").createRoot().render(tree));
+  drawn.querySelector("plugin-profiles-list")?.append(document.createElement("input"));
+  for (const field of drawn.querySelectorAll("input")) {
+    field.value = "secret";
+    field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  }
+  const heard = handleNodeEvent.mock.calls.map(([, , { target }]) => target.value);
+  expect(heard).toEqual(["secret", undefined, undefined]);
+});
+
 test("a switch follows the user before the plugin hears of it", async () => {
   createDrawing()(el("toggle-switch", { attrs: { checked: "" }, events: { change: 2 } }));
   await userEvent.click(page.getByRole("switch"));
