@@ -93,6 +93,10 @@ test("somebody without a profile gives themselves a name", async () => {
 
 test("a block hides the posts, and its end brings them back, and the follow", async () => {
   const page = await openClient({ account: "wren", path: "/profile/pavel.test" });
+  // A try that broke off has left its block.
+  const unblock = button(page, "Unblock");
+  await posts(page).or(unblock).first().waitFor();
+  if (await unblock.isVisible()) await unblock.click();
   await posts(page).first().waitFor();
   const follow = shown(page).getByRole("button", { name: /^Follow( back)?$/ });
   if (await follow.isVisible()) await follow.click();
@@ -106,10 +110,10 @@ test("a block hides the posts, and its end brings them back, and the follow", as
   const readsBlock = async () => {
     await page.reload();
     await button(page, "More options").waitFor();
-    return button(page, "Unblock").isVisible();
+    return unblock.isVisible();
   };
   await expect.poll(readsBlock).toBe(true);
-  await button(page, "Unblock").click();
+  await unblock.click();
   await posts(page).first().waitFor();
   await button(page, "Following").waitFor();
 });

@@ -100,10 +100,18 @@ test("the keyboard alone makes a list, puts somebody on it, takes them off and d
 
 test("on a phone without network, choices about somebody else stay and can be saved later", async () => {
   const page = await openClient({ account: "mei", path: "/profile/aiko.test", ...PHONE });
-  await button(shown(page), /notif/i).tap();
+  const openSheet = () => button(shown(page), /notif/i).tap();
+  await openSheet();
   const sheet = page.getByRole("dialog", { name: "Keep me posted" });
   const replies = sheet.getByRole("switch", { name: "Replies" });
   const posts = sheet.getByRole("switch", { name: "Posts" });
+  // A try that broke off has left its choices.
+  if (await posts.isChecked()) {
+    await posts.tap();
+    await button(sheet, "Save changes").tap();
+    await sheet.waitFor({ state: "detached" });
+    await openSheet();
+  }
   await replies.tap();
   const writes = "**/app.bsky.notification.putActivitySubscription";
   await page.route(writes, (route) => route.abort());
@@ -114,7 +122,7 @@ test("on a phone without network, choices about somebody else stay and can be sa
   await button(sheet, "Save changes").tap();
   await sheet.waitFor({ state: "detached" });
 
-  await button(shown(page), /notif/i).tap();
+  await openSheet();
   await posts.tap();
   expect(await replies.isChecked()).toBe(false);
   await button(sheet, "Save changes").tap();

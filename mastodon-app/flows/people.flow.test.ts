@@ -3,7 +3,9 @@ import { encodeQR } from "qr";
 import { expect, onTestFinished, test } from "vitest";
 import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
+import { resolveLocalhostNames } from "../../practice/shared/localhostNames.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import { actAs } from "./actAs.ts";
 import { loseAnswer } from "./loseAnswer.ts";
 
 /** An origin of its own: the other flows notice nothing of what the server does to these. */
@@ -24,7 +26,22 @@ async function choose(page: Page, ...items: RegExp[]): Promise<void> {
   for (const name of items) await page.getByRole("menuitem", { name }).last().click();
 }
 
+async function findId(acct: string): Promise<string> {
+  resolveLocalhostNames();
+  const { urls } = getClient<MastodonNetwork>();
+  const answer = await fetch(`${urls.first}/api/v1/accounts/lookup?acct=${acct}`);
+  return (await answer.json()).id;
+}
+
+/** Takes back what a try that broke off has left between juno and somebody of the second server. */
+async function beginAnew(name: string): Promise<void> {
+  const { urls } = getClient<MastodonNetwork>();
+  const id = await findId(`${name}@${new URL(urls.second).host}`);
+  for (const end of ["unfollow", "unmute", "unblock"]) await actAs("juno", `accounts/${id}/${end}`);
+}
+
 test("somebody who looks over their followers is asked, and the wish can be taken back", async () => {
+  await beginAnew("priya");
   const page = await openClient({ account: "juno", hostName: HOST });
   await openPerson(page, "priya");
   await button(page, /Follow$/).click();
@@ -34,6 +51,7 @@ test("somebody who looks over their followers is asked, and the wish can be take
 });
 
 test("somebody is muted for a day and blocked, and both are taken back", async () => {
+  await beginAnew("kenji");
   const page = await openClient({ account: "juno", hostName: HOST });
   await openPerson(page, "kenji");
   const muting = page.waitForRequest(/\/mute$/);
@@ -275,8 +293,7 @@ test("nobody passes for silent of whom the server lacks posts, or may not search
   const month = new Date().toISOString().slice(0, 7);
   const page = await openClient({ account: "juno", hostName: HOST });
   const openPosts = async (acct: string, search = "") => {
-    const answer = await fetch(`${urls.first}/api/v1/accounts/lookup?acct=${acct}`);
-    await page.goto(`/#/a/${(await answer.json()).id}${search}`);
+    await page.goto(`/#/a/${await findId(acct)}${search}`);
   };
   await openPosts("noor", `?month=${month}`);
   await page.getByText("Nothing to see here yet.").waitFor();
