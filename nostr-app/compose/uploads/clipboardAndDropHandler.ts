@@ -52,6 +52,8 @@ export const clipboardAndDropHandler = Extension.create<ClipboardAndDropOptions,
           destroy: listenFileDrops({
             onFiles: (files) => takeDropped(view, files),
             onDragStateChange: (isDragging) => options.onDragStateChange?.(isDragging),
+            // React gives up drawings that a key interrupts. Their editors are never shown, and nothing ends them.
+            isTakenAt: () => view.dom.isConnected,
           }),
         }),
         props: {

@@ -95,6 +95,13 @@ test("a file that misses the text is taken, too, as long as somebody writes", ()
   expect(uploads).toHaveLength(1);
 });
 
+test("an editor that the page never shows takes no file", () => {
+  const { editor } = createTestEditor();
+  editor.view.dom.parentElement?.remove();
+  expect(dropOn(document.body, createFile("secret.png"))).toBe(true);
+  expect(uploads).toHaveLength(0);
+});
+
 test("a refusal is told with its reason; a file that the user has cancelled leaves nothing in the text", async () => {
   const showError = vi.spyOn(toast, "error");
   const cancels: (() => void)[] = [];
