@@ -50,7 +50,10 @@ it("gives the composer what was typed before its code came", async () => {
   draw(<LazyCompose onClose={() => {}} />);
   // The key that opens it is still held.
   dispatchEvent(new KeyboardEvent("keydown", { key: "c", repeat: true }));
+  // On a German Mac this is Option and L.
+  dispatchEvent(new KeyboardEvent("keydown", { key: "@", code: "KeyL", altKey: true }));
+  dispatchEvent(new KeyboardEvent("keydown", { key: "d", altKey: true }));
   await userEvent.keyboard("High{Enter}tidr{Backspace}e");
   finishLoading(Composer);
-  await expect.poll(() => document.querySelector("textarea")?.value).toBe("@oda High\ntide");
+  await expect.poll(() => document.querySelector("textarea")?.value).toBe("@oda @High\ntide");
 });

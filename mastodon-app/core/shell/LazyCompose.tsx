@@ -53,7 +53,9 @@ function ComingComposer({ onClose, onType }: ComingComposerProps) {
       // The key that has opened the composer may still be held.
       hasHeardKey ||= !event.repeat;
       if (!hasHeardKey) return;
-      const isCommand = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
+      // With Option, a Mac writes "@" or "[" on many keyboards.
+      const isAltCommand = altKey && !/^[^\p{L}\p{N}\s]$/u.test(key);
+      const isCommand = (ctrlKey || metaKey || isAltCommand) && !event.getModifierState("AltGraph");
       const isForButton = target instanceof Element && target.closest("button");
       if (isCommand || isForButton || isTyping(event) || isComposingKey(event)) return;
       if (key === "Backspace") onType((text) => text.slice(0, -1));
