@@ -7,6 +7,7 @@ import type { PostDraft, WrittenDraft } from "../../services/database/records.ts
 import { type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { DraftsButton } from "../drafts/DraftsButton.tsx";
 import { MentionsSelector } from "../options/MentionsSelector.tsx";
@@ -143,7 +144,8 @@ export function ComposerBody(props: ComposerBodyProps) {
       aria-busy={isPosting}
       onClick={(event) => {
         event.stopPropagation();
-        void submit();
+        // The press may have been meant for another site's window.
+        if (!hasJustComeToFront()) void submit();
       }}
     >
       {isPosting && <Spinner />}

@@ -243,6 +243,19 @@ test("a text that is there from the start can be posted as it is", async () => {
   await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe("Look at this");
 });
 
+test("a press that may be meant for another site's window posts no half text", async () => {
+  await openEditor({ defaultContent: "I think that you" });
+  const now = performance.now();
+  const clock = vi.spyOn(performance, "now").mockReturnValue(now);
+  window.dispatchEvent(new FocusEvent("focus"));
+  await press("Post");
+  clock.mockReturnValue(now + 1000);
+  await getText().fill("I think that you are right");
+  await press("Post");
+  clock.mockRestore();
+  await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe("I think that you are right");
+});
+
 test("a post doesn't go out with a line that says that its picture is missing", async () => {
   const showError = vi.spyOn(toast, "error");
   await openEditor({ defaultContent: 'Look at this\n[Error uploading "image.png"]' });
