@@ -16,7 +16,7 @@ const COSTLY_TARGETS: readonly string[] = ["sidebarItem", "feedFilter", "richTex
 const MOST_OF_A_KIND = 20;
 
 /** Plugins change a text one after another; one that never answers would keep the others from it for good. */
-const TRANSFORM_LIMIT_MS = 15_000;
+const FIRST_TRANSFORM_LIMIT_MS = 15_000;
 
 /** Page ids are part of an address. */
 const PAGE_ID_PATTERN = /^[a-z0-9-]+$/;
@@ -132,8 +132,22 @@ export class PluginContributions {
 
   #addRichTextTransform(plugin: RunningPlugin, { handlerId, handlesFacetTypes }: Message): Undo {
     const handler = new PluginHandler(plugin, readHandlerId(handlerId));
-    const invoke: PluginHandler["call"] = (batch) => handler.callWithin(TRANSFORM_LIMIT_MS, batch);
-    return this.#richTextDispatcher.register({ pluginId: plugin.pluginId, handlesFacetTypes, invoke });
+    const dispatcher = this.#richTextDispatcher;
+    let limitMs = FIRST_TRANSFORM_LIMIT_MS;
+    const invoke: PluginHandler["call"] = async (batch) => {
+      const { overdueAnswer } = handler;
+      try {
+        return await handler.callWithin(limitMs, batch);
+      } catch (error) {
+        if (handler.overdueAnswer && handler.overdueAnswer !== overdueAnswer) {
+          // Once it has answered it gets all texts again, and more time: one that is always slow is not asked without end.
+          limitMs *= 2;
+          void handler.overdueAnswer.then(() => dispatcher.startAfresh());
+        }
+        throw error;
+      }
+    };
+    return dispatcher.register({ pluginId: plugin.pluginId, handlesFacetTypes, invoke });
   }
 
   #addSlot(plugin: RunningPlugin, message: Message): Undo {

@@ -68,13 +68,14 @@ export class PluginRichTextDispatcher {
       : [];
     const entry = { ...transform, facetTypes };
     this.#transforms.add(entry);
-    this.#startAfresh();
+    this.startAfresh();
     return () => {
-      if (this.#transforms.delete(entry)) this.#startAfresh();
+      if (this.#transforms.delete(entry)) this.startAfresh();
     };
   }
 
-  #startAfresh(): void {
+  /** All texts are asked for again. */
+  startAfresh(): void {
     this.#cache.invalidate();
     this.$version.set(untrack(() => this.$version.get()) + 1);
   }
