@@ -1,16 +1,22 @@
 import { createPluginBar } from "./pluginBar.ts";
 
-/** What the label keeps from the window's edges, and about its height */
-const MARGIN = 8;
-const HEIGHT = 40;
+/** Plugins can move a field, take it away, which not every browser tells, or make one for text of a checkbox. */
+const CHECK_INTERVAL_MS = 250;
 
-/** Below the field, and in the window wherever that is. */
-function placeBeside(label: HTMLElement, field: HTMLElement): void {
-  const { left, bottom } = field.getBoundingClientRect();
-  const clamp = (value: number, most: number) => `${Math.max(MARGIN, Math.min(value, most - MARGIN))}px`;
-  const top = clamp(bottom + MARGIN, window.innerHeight - HEIGHT);
-  const start = clamp(left, window.innerWidth / 2);
-  label.style.setProperty("inset", `${top} auto auto ${start}`, "important");
+/** What a line of text takes of a field's height, about. */
+const LINE_HEIGHT = 20;
+
+/** On the end of the field's upper edge, where it covers neither words nor buttons, and in the window wherever that is. */
+function placeOnEdge(label: HTMLElement, field: HTMLElement): void {
+  const { top, right, height } = field.getBoundingClientRect();
+  const { offsetWidth, offsetHeight } = label;
+  // Not the window's own size, which the keyboard of some phones changes.
+  const { clientWidth, clientHeight } = document.documentElement;
+  const overlap = Math.max(0, Math.min(offsetHeight, height - LINE_HEIGHT) / 2);
+  const clamp = (value: number, most: number) => `${Math.max(0, Math.min(value, most))}px`;
+  const start = clamp(right - offsetWidth - offsetHeight / 2, clientWidth - offsetWidth);
+  const above = clamp(top + overlap - offsetHeight, clientHeight - offsetHeight);
+  label.style.setProperty("inset", `${above} auto auto ${start}`, "important");
 }
 
 function showLabel(pluginName: string): HTMLElement {
@@ -25,29 +31,39 @@ function showLabel(pluginName: string): HTMLElement {
 
 /**
  * Whatever a plugin draws beside the client's own content can look like the client asking for a password. So its name
- * stands at each of its fields while somebody types there. Its own sheets say it themselves.
+ * stands at each of its fields while somebody types there, on its own pages too: styles can lay other parts of the
+ * client over the bar there. Its sheets, above which nothing lies, say it themselves.
  */
 export function nameOwnerInUse(
   field: HTMLElement,
   { pluginId, pluginName }: { pluginId: string; pluginName: string },
 ): void {
-  let isFollowed = false;
   let label: HTMLElement | null = null;
-  // Plugins can move the field, take it away, which not every browser tells, or make one for text of a checkbox.
-  const follow = () => {
-    isFollowed = document.activeElement === field;
-    if (isFollowed && field.matches(":read-write")) {
+  let use: AbortController | null = null;
+  const check = () => {
+    const isInUse = document.activeElement === field;
+    if (isInUse && field.matches(":read-write")) {
       label ??= showLabel(pluginName);
-      placeBeside(label, field);
+      placeOnEdge(label, field);
     } else {
       label?.remove();
       label = null;
     }
-    if (isFollowed) requestAnimationFrame(follow);
+    if (!isInUse) use?.abort();
   };
   field.addEventListener("focus", () => {
     const sheet = field.closest("dialog.plugin-modal");
     // A window that comes to the front tells of its field's focus again.
-    if (!isFollowed && sheet?.getAttribute("data-plugin-id") !== pluginId) follow();
+    if (use || sheet?.getAttribute("data-plugin-id") === pluginId) return;
+    use = new AbortController();
+    const { signal } = use;
+    const timer = setInterval(check, CHECK_INTERVAL_MS);
+    signal.addEventListener("abort", () => {
+      clearInterval(timer);
+      use = null;
+    });
+    field.addEventListener("blur", check, { signal });
+    window.addEventListener("scroll", check, { capture: true, passive: true, signal });
+    check();
   });
 }

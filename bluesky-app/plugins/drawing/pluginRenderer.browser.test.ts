@@ -250,6 +250,7 @@ test("whoever types into a plugin's field sees whose it is, whatever its styles 
   field?.focus();
   await expect.element(label).toBeVisible();
   await expect.element(label).toBeInViewport({ ratio: 1 });
+  await expect.element(page.getByText("p", { exact: true })).toBeVisible();
   field?.dispatchEvent(new FocusEvent("focus"));
   expect(label.elements()).toHaveLength(1);
   box?.focus();
