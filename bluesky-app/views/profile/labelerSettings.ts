@@ -50,8 +50,8 @@ function areEndless(definitions: readonly LabelDefinition[]): boolean {
 }
 
 /**
- * Lays a row out only near the window; screen readers don't hear of the others. Were all taken for short ones until then, a
- * dozen endless descriptions would be laid out at once.
+ * Lays a row out only near the window; screen readers hear of the others, too, though the browser's tools list them only
+ * while one runs. Were all taken for short ones until then, a dozen endless descriptions would be laid out at once.
  */
 function layOutLate(description: string): string {
   const furtherLines = Math.floor(description.length / LETTERS_PER_LINE);
