@@ -54,6 +54,26 @@ test("one flick down the timeline without a network takes nothing away, and the 
   expect(await offlineText(page).count()).toBe(0);
 });
 
+test("the next notifications come below those that are read, also where a slow line shows their places first", async () => {
+  const page = await openClient({ account: "marta", path: "/notifications" });
+  const rows = shown(page).locator(".notification");
+  await rows.nth(5).waitFor();
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route(/listNotifications.*cursor=/, async (route) => {
+    await answered;
+    await route.continue();
+  });
+  await flickToEnd(page);
+  const count = await rows.count();
+  const scrollY = await page.evaluate(() => window.scrollY);
+  answer();
+  await expect.poll(() => rows.count()).toBeGreaterThan(count);
+  expect(await page.evaluate(() => window.scrollY)).toBe(scrollY);
+});
+
 test("a page that is opened without a network says so, and comes with it", async () => {
   const page = await openClient({ account: "marta" });
   await posts(page).nth(8).waitFor({ state: "attached" });

@@ -45,6 +45,8 @@ function findSeen(): Element | undefined {
   const { left, width } = main.getBoundingClientRect();
   for (const y of LOOK_AT_PX) {
     const element = document.elementFromPoint(left + width / 2, y);
+    // What stands in for rows to come goes down with each that comes, and would take the reader along.
+    if (element?.closest(".post-skeleton")) return undefined;
     if (element && element !== main && main.contains(element)) return element;
   }
   return undefined;
