@@ -1,8 +1,10 @@
+import { Editor } from "@tiptap/core";
 import { noteEncode, npubEncode } from "nostr-tools/nip19";
 import { type ReactNode, useState } from "react";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { configure } from "vitest-browser-react/pure";
 import { CurrentRelaysProvider } from "../../providers/CurrentRelaysProvider.tsx";
 import { FavoriteRelaysContext } from "../../providers/contexts/FavoriteRelaysContext.ts";
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
@@ -644,4 +646,15 @@ test("a name that is being typed in an Arabic line keeps its sign before it", as
     return range.getBoundingClientRect().left;
   };
   expect(getLeft(0)).toBeLessThan(getLeft(1));
+});
+
+test("an editor whose drawing React gives up ends once another one is shown", async () => {
+  // Each drawing begins twice then, as it does for everybody whom a key interrupts.
+  configure({ reactStrictMode: true });
+  onTestFinished(() => configure({ reactStrictMode: false }));
+  const end = vi.spyOn(Editor.prototype, "destroy");
+  onTestFinished(() => end.mockRestore());
+  await openEditor();
+  await expect.poll(() => end.mock.contexts.length).toBe(1);
+  expect(end.mock.contexts[0]).not.toBe(Reflect.get(getText().element(), "editor"));
 });

@@ -101,12 +101,23 @@ function insertEmoji(editor: Editor, emoji: string | EmojiInfo): void {
   editor.chain().focus().insertContent(content).run();
 }
 
+/** Those that were never shown. React gives up drawings that a key interrupts, and begins them anew with another editor. */
+const unshown = new Set<Editor>();
+
 /** The kit's own hook ends an editor that isn't on the page within a millisecond, which a slow device doesn't manage. */
 function useOwnEditor(options: Partial<EditorOptions>): Editor {
-  const [editor] = useState(() => new Editor(options));
+  const [editor] = useState(() => {
+    const created = new Editor(options);
+    unshown.add(created);
+    return created;
+  });
   const ending = useRef<ReturnType<typeof setTimeout>>(undefined);
+  // Before the effects below, also those of an editor that is shown at the same moment.
+  useLayoutEffect(() => void unshown.delete(editor), [editor]);
   useEffect(() => {
     clearTimeout(ending.current);
+    for (const other of unshown) other.destroy();
+    unshown.clear();
     return () => {
       ending.current = setTimeout(() => editor.destroy());
     };
