@@ -153,7 +153,9 @@ describe("a read-me", () => {
 <form action="https://evil.example"><input name="password"></form>
 <dialog open><img alt="" width="3000" height="3000"></dialog>
 <button popovertarget="cover">Open</button><div id="cover" popover><img alt="" width="3000" height="3000"></div>
-<script>document.body.remove()</script><img alt="" src="x" onerror="document.body.remove()">`;
+<script>document.body.remove()</script><img alt="" src="x" onerror="document.body.remove()">
+<read-me-b onclick="document.body.remove()" style="position: fixed; inset: 0">b</read-me-b><read-me-style>* {}</read-me-style>
+<svg><read-me-i onload="document.body.remove()"><style>* {}</style></read-me-i></svg>`;
     const markdown = add(new RenderedMarkdown(), { content: hostile });
     neighbours[0]?.after(markdown);
     await vi.waitFor(() => expect(markdown.textContent).toContain("Sign in"));
@@ -163,7 +165,9 @@ describe("a read-me", () => {
       const { left, top, width, height } = neighbour.getBoundingClientRect();
       expect(document.elementFromPoint(left + width / 2, top + height / 2)).toBe(neighbour);
     }
-    expect(markdown.querySelector("form, style, script, [style], [class], [onerror]")).toBeNull();
+    expect(
+      markdown.querySelector("form, style, script, [style], [class], [onerror], [onclick], [onload]"),
+    ).toBeNull();
   });
 
   test("looks for emphasis in paragraphs, but not in endless ones, which would hold up the page", async () => {
@@ -185,6 +189,13 @@ describe("a read-me", () => {
       '<p><b><a href="https://a.example/">Site</a></b> <a>No</a></p>',
     );
     expect(markdown.querySelectorAll("b")).toHaveLength(101);
+  });
+
+  test("keeps a link around what ends its paragraph, and draws no deeper than browsers can", async () => {
+    const logo = `<p align="center"><a href="https://a.example/">\n\n![Logo](https://a.example/logo.png)\n\n</a></p>`;
+    const markdown = add(new RenderedMarkdown(), { content: `${logo}\n\n${"<table><td>x".repeat(500)}` });
+    await vi.waitFor(() => expect(markdown.querySelector("a > img")).not.toBeNull());
+    expect(markdown.querySelectorAll("table").length).toBeLessThan(100);
   });
 
   test("ends where scripts have taken turns too often, for each of which a font may have to be found", async () => {

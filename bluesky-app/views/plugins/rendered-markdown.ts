@@ -60,7 +60,8 @@ const loadKits = loadOnce(async (): Promise<Kits> => {
 /** The text is a stranger's and stands in the client's own page: it must not restyle or cover it, nor ask for secrets. */
 const FORBIDDEN = { FORBID_TAGS: ["style", "form"], FORBID_ATTR: ["style", "class", "popover"] };
 
-const REOPENED_TAGS = "a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u";
+/** Not "a": each further one ends the last, and a link around a heading or a picture must stay one. */
+const REOPENED_TAGS = "b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u";
 const REOPENED_TAG = new RegExp(`<(/?)(${REOPENED_TAGS})(?=[\\s/>])`, "gi");
 const STAND_IN_PREFIX = "read-me-";
 const SANITIZING = {
@@ -69,6 +70,18 @@ const SANITIZING = {
   RETURN_DOM_FRAGMENT: true as const,
 };
 
+/** Nobody nests a text like this. Browsers lay out as deep as the markup goes, and from some thousands on their page ends. */
+const MAX_DEPTH = 300;
+
+function cutDepth(fragment: DocumentFragment): void {
+  const depths = new Map<Node | null, number>();
+  for (const element of fragment.querySelectorAll("*")) {
+    const depth = (depths.get(element.parentNode) ?? 0) + 1;
+    depths.set(element, depth);
+    if (depth > MAX_DEPTH) element.remove();
+  }
+}
+
 /**
  * HTML opens these tags again in each further block until somebody closes them, so that some kilobytes can ask for
  * millions of elements. While the markup is read, others stand in for them.
@@ -76,6 +89,7 @@ const SANITIZING = {
 function readMarkup(markup: string, sanitizer: Kits[0]): DocumentFragment {
   const withStandIns = markup.replace(REOPENED_TAG, `<$1${STAND_IN_PREFIX}$2`);
   const fragment = sanitizer.sanitize(withStandIns, SANITIZING) ?? new DocumentFragment();
+  cutDepth(fragment);
   for (const standIn of fragment.querySelectorAll("*")) {
     if (!standIn.localName.startsWith(STAND_IN_PREFIX)) continue;
     const element = standIn.ownerDocument.createElement(standIn.localName.slice(STAND_IN_PREFIX.length));
