@@ -16,6 +16,7 @@ export function MentionList({ ref, items, command }: SuggestedItems<string, Ment
   const t = useMessages();
   const { followingSet } = useFollowList();
   const { isUserTrusted } = useUserTrust();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who comes to be known later must not move what somebody is choosing from
   const people = useMemo(() => {
     const getRank = (npub: string) => {
       const pubkey = userIdToPubkey(npub);
@@ -24,7 +25,7 @@ export function MentionList({ ref, items, command }: SuggestedItems<string, Ment
     };
     const ranked = items.map((npub) => ({ npub, rank: getRank(npub) }));
     return ranked.toSorted((a, b) => a.rank - b.rank).map(({ npub }) => npub);
-  }, [items, followingSet, isUserTrusted]);
+  }, [items]);
 
   return (
     <SuggestionList

@@ -41,19 +41,20 @@ function TestEditor({ onCreate }: { onCreate: (editor: Editor) => void }) {
   return <EditorContent editor={editor} />;
 }
 
-async function openEditor(): Promise<{ getText: () => string }> {
+async function openEditor() {
   let editor: Editor | undefined;
   vi.spyOn(clientService, "fetchProfile").mockImplementation(async (id) => createBareProfile(id));
   vi.spyOn(clientService, "searchNpubsFromLocal").mockResolvedValue(
     [stranger, friend].map((key) => npubEncode(key)),
   );
   const { wrapper: Providers } = createTestProviders({ isUserTrusted: () => false });
-  const followList = { followingSet: new Set([friend]), follow: async () => {}, unfollow: async () => {} };
-  await render(
+  const draw = () => (
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <FollowListContext value={followList}>
+          <FollowListContext
+            value={{ followingSet: new Set([friend]), follow: async () => {}, unfollow: async () => {} }}
+          >
             <TestEditor
               onCreate={(created) => {
                 editor = created;
@@ -62,10 +63,14 @@ async function openEditor(): Promise<{ getText: () => string }> {
           </FollowListContext>
         </Providers>
       </UserPreferencesProvider>
-    </ScreenSizeProvider>,
+    </ScreenSizeProvider>
   );
+  const { rerender } = await render(draw());
   await userEvent.click(page.getByRole("textbox"));
-  return { getText: () => serializeEditor(editor?.getJSON() ?? {}) };
+  return {
+    getText: () => serializeEditor(editor?.getJSON() ?? {}),
+    renewFollowList: () => rerender(draw()),
+  };
 }
 
 test("who is followed is offered first, the field tells whom Enter names, and a name is removed and pasted as a whole", async () => {
@@ -92,6 +97,16 @@ test("who is followed is offered first, the field tells whom Enter names, and a 
     .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
   expect(getText()).toBe(`Hi and ${name}!`);
   await expect.element(page.getByRole("textbox")).not.toHaveTextContent("nostr:");
+});
+
+test("who is chosen stays it when the follow list comes meanwhile", async () => {
+  const { getText, renewFollowList } = await openEditor();
+  await userEvent.keyboard("Hi @x");
+  await expect.element(page.getByRole("option").first()).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}");
+  await renewFollowList();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(getText).toBe(`Hi nostr:${npubEncode(stranger)}`);
 });
 
 test("naming somebody leaves the page behind the editor where it was, and keys bring further people into view", async () => {
