@@ -329,6 +329,21 @@ it("whoever answers a post before it has come doesn't like it by typing on", asy
   expect(getChanges()).toEqual(["bookmark"]);
 });
 
+it("whoever presses 'r' too early and leaves by Escape can like another post at once", async () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
+  answers = { 1: new Promise<object>(() => {}), 2: post("2"), "2/context": {} };
+  await PostKeys.preload();
+  await open("/s/1");
+  await press("r");
+  await press("Escape");
+  await expect.poll(() => location.hash).toBe("#/");
+  await open("/s/2");
+  await expect.poll(getText).toContain("Words of 2");
+  await press("l");
+  await expect.poll(() => requests.some(({ url }) => url.pathname.endsWith("/2/favourite"))).toBe(true);
+});
+
 const picture = (id: string) => ({ id, type: "image", url: `https://one.example/${id}.png`, meta: {} });
 
 it.each([

@@ -24,7 +24,8 @@ function ignoreAnswer(): void {
   let typedAt = performance.now();
   function ignore(event: KeyboardEvent) {
     const now = performance.now();
-    const isOver = now - typedAt > PAUSE_MS || event.key.toLowerCase() === "r";
+    // Whoever presses "r" again gets the composer, and Escape gives the answer up.
+    const isOver = now - typedAt > PAUSE_MS || /^(r|Escape)$/i.test(event.key);
     typedAt = now;
     if (isOver) removeEventListener("keydown", ignore, { capture: true });
     else if (TELLING.test(event.key) && !isTyping(event)) event.stopPropagation();
