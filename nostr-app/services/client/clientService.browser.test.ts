@@ -6,6 +6,7 @@ import { STRICT_BEHAVIOUR } from "../../../practice/nostr/control.ts";
 import { findClientMessageFaults } from "../../../practice/nostr/shapes.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { askRelaysEarly } from "../relays/sockets/earlyQuestions.ts";
+import { localStorageService } from "../settings/localStorageService.ts";
 import { createPerson, createTestClient } from "./testClient.ts";
 
 afterEach(() => void vi.restoreAllMocks());
@@ -364,8 +365,11 @@ test("whoever refuses a relay's login is asked again for what he presses, for hi
   client.pubkey = ada.pubkey;
   const read = () => client.query([relay.url], { kinds: [1] });
   const getCount = () => ada.signer.signEvent.mock.calls.length;
+  localStorageService.addRelayLogins(ada.pubkey, [relay.url]);
   for (let time = 0; time < 3; time += 1) await read();
   expect(getCount()).toBe(1);
+  // Nor does a reload log in without a press.
+  expect(localStorageService.getRelayLogins(ada.pubkey)).toEqual([]);
   await client.query([relay.url], { kinds: [1059], "#p": [ada.pubkey] });
   expect(getCount()).toBe(2);
   client.allowLogins([relay.url]);

@@ -4,6 +4,7 @@ import { AdditionalKind } from "../constants/kinds.ts";
 import type { RelayHandle, SignAuthEvent } from "../relays/relayTypes.ts";
 import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
 import type { RelaysHandlers } from "../relays/subscribeToRelays.ts";
+import { localStorageService } from "../settings/localStorageService.ts";
 import { normalizeUrl } from "../util/url.ts";
 import type { RelaySettings } from "./relaySettings.ts";
 import { type EventSigner, signOnlyFor, UnreachableSignerError } from "./signer.ts";
@@ -72,13 +73,17 @@ export function createRelayLogins(deps: RelayLoginsDeps) {
   function getAuthenticator() {
     const logins = getLogins();
     if (!logins) return undefined;
+    const pubkey = getPubkey();
     return async (relay: RelayHandle) => {
       try {
         await relay.auth(logins.sign);
         logins.vainUrls.delete(relay.url);
       } catch (error) {
         const isAnswer = !(error instanceof BrokenConnectionError || error instanceof UnreachableSignerError);
-        if (isAnswer) logins.vainUrls.add(relay.url);
+        if (isAnswer) {
+          logins.vainUrls.add(relay.url);
+          if (pubkey) localStorageService.forgetRelayLogin(pubkey, relay.url);
+        }
         throw error;
       }
     };

@@ -7,6 +7,7 @@ import {
 } from "../constants/urls.ts";
 import type { RelaySet } from "../relays/relaySet.ts";
 import { isTorBrowser } from "../util/browser.ts";
+import { normalizeUrl } from "../util/url.ts";
 import { flag, isObject, json, listOf, mapOf, plainText, readTexts } from "./formats.ts";
 import { type MediaUploadServiceConfig, readMediaUploadServiceConfig } from "./serviceConfigs.ts";
 import type { StoredValues } from "./storedValues.ts";
@@ -65,6 +66,12 @@ export function createNetworkSettings({ keep, share, shareMap }: StoredValues) {
         ...known,
         [pubkey]: [...new Set([...(known[pubkey] ?? []), ...urls])],
       })),
+    /** Whoever has refused a login after all isn't asked again without a press, after a reload either. */
+    forgetRelayLogin(pubkey: string, relayUrl: string): void {
+      const known = relayLogins.getEntry(pubkey) ?? [];
+      const others = known.filter((url) => normalizeUrl(url) !== relayUrl);
+      if (others.length < known.length) relayLogins.setEntry(pubkey, others);
+    },
 
     getBlossomCacheServerUrl: cacheServer.get,
     setBlossomCacheServerUrl: cacheServer.set,
