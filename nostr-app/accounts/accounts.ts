@@ -42,6 +42,8 @@ export function createAccounts({ client, database, storage, channel }: AccountsD
   function handleChange(account: AccountPointer | null, signer: Signer | null): void {
     const pubkey = account?.pubkey;
     accountServices.stopDirectMessages();
+    // What a visitor has pressed for is meant for the account that he logs in with.
+    if (client.pubkey && client.pubkey !== pubkey) client.forgetWantedRelays();
     // Before anything is asked: relays may want to know who is there.
     client.signer = signer ?? undefined;
     client.pubkey = pubkey;

@@ -12,6 +12,11 @@ const path = `/relays/${encodeURIComponent(urls.relays.members ?? "")}`;
 /** Nobody has asked for a relay that an address has brought: it doesn't learn who comes before they want it. */
 const logIn = (page: Page) => page.locator(".feed-end").getByRole("button", { name: "Login" }).click();
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+async function enterKey(page: Page, name: string): Promise<void> {
+  await page.getByRole("dialog").getByRole("button", { name: "Private Key" }).click();
+  await page.getByLabel("nsec or hex").fill(getPerson(name).nsec);
+  await page.getByLabel("nsec or hex").press("Enter");
+}
 
 test("a member leaves a relay, is turned away without a code, and comes back with that of another member", async () => {
   const [page, other] = await Promise.all([
@@ -74,6 +79,15 @@ test.each([
 
     await page.reload();
     await note.waitFor();
+
+    // Its owner would know that both accounts are one person's.
+    await page.locator(".account-button").click();
+    await page.getByRole("menuitem", { name: "Add an Account" }).click();
+    await enterKey(page, "amara");
+    await page.getByText("This relay needs a login").waitFor();
+    expect(await listen()).not.toContain(getPerson("amara").pubkey);
+    await logIn(page);
+    await expect.poll(listen).toContain(getPerson("amara").pubkey);
   },
 );
 
@@ -84,8 +98,6 @@ test("a visitor who presses 'Login' for a members' relay reads it once logged in
   await page.keyboard.press("Escape");
   await dialog.waitFor({ state: "detached" });
   await logIn(page);
-  await dialog.getByRole("button", { name: "Private Key" }).click();
-  await page.getByLabel("nsec or hex").fill(getPerson("teo").nsec);
-  await page.getByLabel("nsec or hex").press("Enter");
+  await enterKey(page, "teo");
   await page.locator(".layout-page:not([hidden]) .note-card").first().waitFor();
 });

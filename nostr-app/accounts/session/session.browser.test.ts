@@ -203,6 +203,17 @@ describe("who is logged in", () => {
     expect([client.pubkey, isStillBen()]).toEqual([ben.pubkey, false]);
   });
 
+  test("alone is known to a relay that was pressed for, also when the press came before the login", async () => {
+    const { session, client } = await startTestAccounts();
+    const { url } = getTestRelay("accounts-pressed");
+    client.setCurrentRelays([url]);
+    client.allowLogins([url]);
+    await session.actions.nsecLogin(ada.nsec);
+    expect(client.isChosenRelay(url)).toBe(true);
+    await session.actions.nsecLogin(ben.nsec);
+    expect(client.isChosenRelay(url)).toBe(false);
+  });
+
   test("is nobody after the current account was removed, and its key is gone", async () => {
     const { session, device, storage } = await startTestAccounts();
     await session.actions.nsecLogin(ada.nsec);

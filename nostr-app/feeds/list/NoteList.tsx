@@ -166,6 +166,8 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
   }
   const isBusy = loading || filtering || list.shouldShowLoadingIndicator;
   const isAnswered = items.length > 0 || !isBusy;
+  // After a change of account it holds what the one before has read, and the relay sends nothing more.
+  const isOneRelay = new Set(subRequests.flatMap(({ urls }) => urls)).size === 1;
   useEffect(() => {
     if (isAnswered) announceFirstNotes();
   }, [isAnswered]);
@@ -179,7 +181,7 @@ function Feed({ anchor, scrollToTop, reload, allowLogins, ...props }: FeedProps)
         <NoteRow key={key} event={event} reposters={reposters} filterMutedNotes={filterMutedNotes} />
       ))}
       <div ref={list.bottomRef} />
-      {state.needsLogin && items.length === 0 ? (
+      {state.needsLogin && (items.length === 0 || isOneRelay) ? (
         <LoginWanted subRequests={subRequests} reload={reload} />
       ) : isBusy ? (
         <NoteCardSkeleton />

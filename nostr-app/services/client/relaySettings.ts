@@ -46,6 +46,8 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
       for (const url of urls) wantedRelays.add(url);
       checkWaiting();
     },
+    /** For a change of account: a relay that also learned of the next one would know that both are one person. */
+    forgetWantedRelays: () => wantedRelays.clear(),
 
     setAllowInsecure(isAllowed: boolean): void {
       allowInsecure = isAllowed;
