@@ -92,3 +92,11 @@ it("presses early keys again for those who come late, not for a page that has he
   document.removeEventListener("keydown", hear);
   expect(heard).toEqual(["g", "b", "c"]);
 });
+
+it("what is typed behind an early '/' comes into the search field, and opens nothing else", async () => {
+  holdEarlyKeys();
+  await userEvent.keyboard("/cas{Backspace}t 2");
+  draw(<AppShell />);
+  await expect.poll(() => find<HTMLInputElement>("#search-command-container input").value).toBe("cat 2");
+  expect(document.querySelector("textarea")).toBeNull();
+});

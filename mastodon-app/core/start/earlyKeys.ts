@@ -1,6 +1,11 @@
 import { isTyping } from "../kit/isTyping.ts";
 
 const held: KeyboardEvent[] = [];
+/** What is typed behind "/" is searched for, and asks nothing else of the page. */
+let query = "";
+
+const opensSearch = (event: KeyboardEvent | undefined) =>
+  event?.key === "/" || (event?.code === "Slash" && !/[.?]/.test(event.key));
 
 /** c, g and the letter after it, digits, "/", "?" and Alt: to all other keys the open page has answered itself. */
 function isForLateCode({ key, code, altKey }: KeyboardEvent): boolean {
@@ -9,7 +14,12 @@ function isForLateCode({ key, code, altKey }: KeyboardEvent): boolean {
 }
 
 function hold(event: KeyboardEvent): void {
-  if (!event.defaultPrevented && !isTyping(event) && isForLateCode(event)) held.push(event);
+  const { key, ctrlKey, metaKey, repeat } = event;
+  if (event.defaultPrevented || isTyping(event)) return;
+  if (!opensSearch(held.at(-1))) {
+    if (isForLateCode(event)) held.push(event);
+  } else if (key === "Backspace") query = query.slice(0, -1);
+  else if (key.length === 1 && !ctrlKey && !metaKey && !repeat) query += key;
 }
 
 /** Keeps what is pressed while the code that answers to the keys of the page is still on its way. */
@@ -21,4 +31,8 @@ export function holdEarlyKeys(): void {
 export function releaseEarlyKeys(): void {
   document.removeEventListener("keydown", hold);
   for (const event of held.splice(0)) document.body.dispatchEvent(new KeyboardEvent(event.type, event));
+  const text = query;
+  query = "";
+  // The search field has the focus a moment later.
+  if (text) setTimeout(() => document.execCommand("insertText", false, text));
 }
