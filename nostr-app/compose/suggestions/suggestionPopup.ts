@@ -44,7 +44,8 @@ export function createSuggestionPopup<Item, Picked>(
       const before = newest;
       if (!searchAgain || !before || before.loading || before.items.length > 0) return;
       const items = await searchAgain(before.query).catch(() => []);
-      if (newest === before && items.length > 0) show({ ...before, items });
+      // Whoever isn't writing any more may read a question that it would lie over.
+      if (newest === before && before.editor.view.hasFocus() && items.length > 0) show({ ...before, items });
     }
 
     return {

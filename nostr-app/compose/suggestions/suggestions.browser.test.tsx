@@ -126,12 +126,18 @@ test("naming somebody leaves the page behind the editor where it was, and keys b
   expect(scrollY).toBe(0);
 });
 
-test("whose name comes only after it was typed is offered without another key", async () => {
+test("whose name comes only after it was typed is offered without another key, to who is still writing", async () => {
   const { getText } = await openEditor();
   const search = vi.spyOn(clientService, "searchNpubsFromLocal").mockResolvedValue([]);
   await userEvent.keyboard("Hi @x");
   await expect.poll(() => search.mock.lastCall?.[0]).toBe("x");
-  search.mockResolvedValue([npubEncode(friend)]);
+  const question = document.body.appendChild(document.createElement("button"));
+  onTestFinished(() => question.remove());
+  question.focus();
+  search.mockClear().mockResolvedValue([npubEncode(friend)]);
+  await expect.poll(() => search.mock.calls.length).toBeGreaterThan(1);
+  expect(page.getByRole("option").elements()).toEqual([]);
+  page.getByRole("textbox").element().focus();
   await expect.element(page.getByRole("option")).toBeVisible();
   await userEvent.keyboard("{Enter}");
   await expect.poll(getText).toBe(`Hi nostr:${npubEncode(friend)}`);
