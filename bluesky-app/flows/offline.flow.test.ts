@@ -74,6 +74,56 @@ test("the next notifications come below those that are read, also where a slow l
   expect(await page.evaluate(() => window.scrollY)).toBe(scrollY);
 });
 
+test("after a break in the line the next notifications come below those that are read, too", async () => {
+  const page = await openClient({ account: "marta", path: "/notifications" });
+  const rows = shown(page).locator(".notification");
+  await rows.nth(5).waitFor();
+  await allModulesThere(page);
+  await setOffline(page, true);
+  await flickToEnd(page);
+  await offlineText(page).waitFor();
+  const count = await rows.count();
+  const readPlace = () => rows.nth(count - 1).evaluate((row) => row.getBoundingClientRect().top);
+  const place = await readPlace();
+  await setOffline(page, false);
+  await expect.poll(() => rows.count()).toBeGreaterThan(count);
+  // While it goes on, what the list's end says is a line shorter.
+  expect(Math.abs((await readPlace()) - place)).toBeLessThan(30);
+});
+
+test("older conversations come below those that are read, also where a slow line shows their places first", async () => {
+  const page = await openClient({ account: "marta", viewport: { width: 1280, height: 600 } });
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route(/listConvos/, async (route) => {
+    const { href, searchParams } = new URL(route.request().url());
+    if (!searchParams.has("cursor")) {
+      const response = await route.fetch();
+      return route.fulfill({ response, json: { ...(await response.json()), cursor: "older" } });
+    }
+    if (searchParams.get("cursor") === "oldest") return route.fulfill({ json: { convos: [] } });
+    await answered;
+    const response = await route.fetch({ url: href.replace(/&?cursor=older/, "") });
+    const { convos } = await response.json();
+    for (const convo of convos) {
+      convo.id += "-older";
+      if (convo.lastMessage) convo.lastMessage.sentAt = "2020-01-01T00:00:00.000Z";
+    }
+    return route.fulfill({ response, json: { convos, cursor: "oldest" } });
+  });
+  await page.goto("/messages");
+  const rows = shown(page).locator(".convo-item");
+  await rows.nth(5).waitFor();
+  await flickToEnd(page);
+  const count = await rows.count();
+  const scrollY = await page.evaluate(() => window.scrollY);
+  answer();
+  await expect.poll(() => rows.count()).toBeGreaterThan(count);
+  expect(await page.evaluate(() => window.scrollY)).toBe(scrollY);
+});
+
 test("a page that is opened without a network says so, and comes with it", async () => {
   const page = await openClient({ account: "marta" });
   await posts(page).nth(8).waitFor({ state: "attached" });
