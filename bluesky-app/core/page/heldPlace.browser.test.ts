@@ -21,6 +21,8 @@ afterEach(() => {
   window.dispatchEvent(new Event("wheel"));
   ended.abort();
   root.remove();
+  // The next page would begin where this one was left.
+  window.scrollTo(0, 0);
 });
 
 async function scrollTo(top: number): Promise<void> {
@@ -51,15 +53,18 @@ test("what joins above the reader moves nothing, unless they stand at the top", 
   expect(window.scrollY).toBe(0);
 });
 
-test("places that wait for what comes next don't take the reader along when it comes above them", async () => {
-  const main = root.querySelector("main");
-  const waiting = `<div class="post-skeleton" style="height: 100px"></div>`.repeat(20);
-  main?.insertAdjacentHTML("beforeend", waiting);
-  await scrollTo(8200);
-  main?.querySelector(".post-skeleton")?.insertAdjacentHTML("beforebegin", `<p style="height: 3000px"></p>`);
-  await drawFrames();
-  expect(window.scrollY).toBe(8200);
-});
+test.each(["post-skeleton", "convo-row-skeleton"])(
+  "places that wait for what comes next (%s) don't take the reader along when it comes above them",
+  async (name) => {
+    const main = root.querySelector("main");
+    const waiting = `<div class="${name}" style="height: 100px"></div>`.repeat(20);
+    main?.insertAdjacentHTML("beforeend", waiting);
+    await scrollTo(8200);
+    main?.querySelector(`.${name}`)?.insertAdjacentHTML("beforebegin", `<p style="height: 3000px"></p>`);
+    await drawFrames();
+    expect(window.scrollY).toBe(8200);
+  },
+);
 
 test("whoever is led elsewhere arrives there, also when rows join on the way", async () => {
   await scrollTo(6000);

@@ -46,7 +46,7 @@ function findSeen(): Element | undefined {
   for (const y of LOOK_AT_PX) {
     const element = document.elementFromPoint(left + width / 2, y);
     // What stands in for rows to come goes down with each that comes, and would take the reader along.
-    if (element?.closest(".post-skeleton")) return undefined;
+    if (element?.closest(".post-skeleton, .convo-row-skeleton")) return undefined;
     if (element && element !== main && main.contains(element)) return element;
   }
   return undefined;
