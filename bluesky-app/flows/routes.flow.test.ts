@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 import type {} from "../core/router.ts";
 import { answerBarely } from "./bareAnswers.ts";
-import { findPost } from "./posts.ts";
+import { findPost, writePost } from "./posts.ts";
 
 interface Address {
   path: string;
@@ -107,6 +107,8 @@ test("screens show what there is when servers leave out all that they may", asyn
 });
 
 test("accounts whose handle is not valid stand nowhere under the placeholder that they share", async () => {
+  // What others write meanwhile would push the older ones off the first page.
+  await writePost("aiko", "Low tide again");
   const page = await openClient({ account: "marta", path: "/version.json" });
   await page.route("**/xrpc/{app,chat}.bsky.*", async (route) => {
     if (route.request().method() !== "GET") return route.continue();
