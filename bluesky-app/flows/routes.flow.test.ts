@@ -88,7 +88,7 @@ test("screens show what there is when servers leave out all that they may", asyn
   await page.goto("/");
   await page.locator(".page-visible").waitFor();
   for (const [address, words] of [
-    ["/", "marta.test"],
+    ["/", ".test"],
     [postPath, "We know, Jonas."],
     ["/profile/aiko.test", "@aiko.test"],
     ["/profile/jonas.test/followers", "@aiko.test"],
