@@ -99,6 +99,8 @@ test("a page with an expired token renews it once, however much it asks for", as
   const readToken = () =>
     page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? "").refreshToken, key);
   const oldToken = await readToken();
+  // The page itself would renew the token, too, and take the answer along when it is left.
+  await page.goto(`${APP_URL}/version.json`);
   await page.evaluate((name) => {
     const record = JSON.parse(localStorage.getItem(name) ?? "");
     localStorage.setItem(name, JSON.stringify({ ...record, expiresAt: Date.now() }));
@@ -109,7 +111,7 @@ test("a page with an expired token renews it once, however much it asks for", as
       renewals.push(response.status());
     }
   });
-  await page.reload();
+  await page.goto(APP_URL);
   await newPost(page).waitFor();
   await expect.poll(readToken).not.toBe(oldToken);
   // The first attempt of a page learns the server's nonce.
