@@ -37,7 +37,7 @@ export async function goOnAs(
   try {
     if (needsReauth) {
       const { pathname, search } = window.location;
-      await auth.login({ handle: getSignInName(account, profile), returnTo: pathname + search });
+      await auth.login({ handle: getSignInName(account, profile), did, returnTo: pathname + search });
     } else {
       await auth.switchAccount(did);
     }

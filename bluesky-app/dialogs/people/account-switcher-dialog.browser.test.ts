@@ -109,14 +109,14 @@ test("while the page is being left nothing else happens; a failure gives the she
 });
 
 test.each([
-  { name: "aiko", handle: "aiko.example" },
-  { name: "did:plc:lost", handle: "did:plc:lost" },
-])("signing in again names $name by what the server knows", async ({ name, handle }) => {
+  { name: "aiko", did: "did:plc:aiko", handle: "aiko.example" },
+  { name: "did:plc:lost", did: "did:plc:lost", handle: "did:plc:lost" },
+])("signing in again names $name by what the server knows", async ({ name, did, handle }) => {
   const { service, auth } = setUp();
   await service.openAccountSwitcherDialog();
   await userEvent.click(row(name));
   const { pathname, search } = window.location;
-  expect(auth.login).toHaveBeenCalledExactlyOnceWith({ handle, returnTo: pathname + search });
+  expect(auth.login).toHaveBeenCalledExactlyOnceWith({ handle, did, returnTo: pathname + search });
 });
 
 test("back from the sign-in page, the sheet is usable and the old sign-in's end is no news", async () => {

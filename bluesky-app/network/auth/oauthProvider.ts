@@ -52,11 +52,12 @@ export class OAuthProvider implements AuthProvider {
     return this.isSignedIn(did) && getCurrentDid() === did;
   }
 
-  async login({ handle, returnTo, signal }: LoginArgs): Promise<never> {
+  async login({ handle, did, returnTo, signal }: LoginArgs): Promise<never> {
     const client = await this.getClient();
     let url: string;
     try {
       url = await client.getAuthorizationUrl(handle, {
+        did,
         scope: readEnv().oauthScopes,
         state: { loopback: isDev(), returnTo: returnTo ?? null },
       });

@@ -26,6 +26,8 @@ export interface AccountEntry {
 
 export interface LoginArgs {
   handle: string;
+  /** For OAuth: whom the name stood for when they signed in here. Somebody else may have it by now. */
+  did?: string | undefined;
   /** For the password provider. */
   password?: string;
   /** For OAuth: the path to show after signing in. */

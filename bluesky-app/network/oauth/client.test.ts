@@ -130,6 +130,19 @@ test("from a handle to the address at the authorization server", async () => {
   expect(sent.map(({ url }) => url)).not.toContain("https://app.example.com/oauth/assertion");
 });
 
+test("a saved account signs in as itself, though somebody else has its name by now", async () => {
+  stubAuthServer();
+  const resolveEndpoint = vi.fn(async (name: string) => ({
+    did: name === DID ? DID : "did:plc:eve",
+    pds: PDS,
+  }));
+  const options = { clientId: CLIENT_ID, redirectUri: REDIRECT_URI, dpopKeypair: keypair };
+  const client = new OauthClient({ ...options, identityResolver: { resolveEndpoint } });
+  await client.getAuthorizationUrl("ana.example.com", { did: DID });
+  const key = store.keys().find((name) => name.startsWith("oauth_in_flight_")) ?? "";
+  expect(JSON.parse(store.getItem(key) ?? "")).toMatchObject({ did: DID, handle: "ana.example.com" });
+});
+
 test("a sign-in that can't begin says why, and leaves no record behind", async () => {
   const client = createClient();
   const begin = () => client.getAuthorizationUrl("ana.example.com");

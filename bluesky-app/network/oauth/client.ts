@@ -84,9 +84,13 @@ export class OauthClient {
   /** Prepares a sign-in and gives the address at the authorization server to send the browser to. */
   async getAuthorizationUrl(
     handle: string,
-    { scope = "atproto", state = {} }: { scope?: string; state?: Record<string, unknown> } = {},
+    {
+      did,
+      scope = "atproto",
+      state = {},
+    }: { did?: string | undefined; scope?: string; state?: Record<string, unknown> } = {},
   ): Promise<string> {
-    const identity = await this.#identityResolver.resolveEndpoint(handle, { forSignIn: true });
+    const identity = await this.#identityResolver.resolveEndpoint(did ?? handle, { forSignIn: true });
     if (!identity) throw new HandleNotFoundError(handle);
 
     const { authorization_servers: authServers } = await fetchResourceServerMetadata(identity.pds);

@@ -111,7 +111,7 @@ export class SigningIn {
     try {
       if (account.needsReauth) {
         const handle = getSignInName(account, $savedAccountProfiles.get().get(account.did));
-        await this.#auth.login({ handle, returnTo, signal });
+        await this.#auth.login({ handle, did: account.did, returnTo, signal });
       } else {
         await this.#auth.provider.switchToAccount?.(account.did);
       }
