@@ -27,10 +27,10 @@ function setUp(answer: (request: SentRequest) => Response | undefined, stored: R
   const store = {
     get: async (key: unknown) => entries.get(key),
     put: async (key: unknown, value: unknown) => entries.set(key, value),
-    delete: async (key: unknown) => void entries.delete(key),
   };
   const identityResolver = {
-    resolveEndpoint: async (owner: string) => (owner === "ana.example" ? { did: "did:plc:ana", pds } : null),
+    resolveEndpoint: async (owner: string) =>
+      ["ana.example", "did:plc:ana"].includes(owner) ? { did: "did:plc:ana", pds } : null,
   };
   const sent = stubNetwork((request) => (request.url.startsWith("https:") ? answer(request) : undefined));
   const resolver = new TangledResolver(
@@ -218,8 +218,20 @@ describe("Tangled", () => {
     expect(await provider.getStyles("p", "1.2.0", repo)).toBeNull();
     expect(entries.size).toBe(1);
     await expect(provider.getSource("p", "1.2.0", repo)).rejects.toThrow("HTTP 404");
-    expect(entries.size).toBe(0);
+    expect(entries.get("ana.example/p")).not.toHaveProperty("knot");
     expect(await provider.getManifest("p", "1.2.0", repo)).toEqual(manifest);
+  });
+
+  test("whoever takes its owner's name doesn't get in its place, neither in time nor when its server lacks a file", async () => {
+    const owned = { ...info, knot: "old.example", ownerDid: "did:plc:bo" };
+    const { provider, resolver, entries, sent } = setUp(
+      ({ url }) => (url.includes("old.example") ? json({}, 404) : json({ value: repoRecord })),
+      { "ana.example/p": { ...owned, resolvedAt: 0 } },
+    );
+    await expect(provider.getSource("p", "1.2.0", repo)).rejects.toThrow("HTTP 404");
+    await expect(resolver.resolveRepoInfo("ana.example/p")).rejects.toThrow("Could not resolve");
+    expect(entries.get("ana.example/p")).toEqual({ ownerDid: "did:plc:bo" });
+    expect(sent).toHaveLength(1);
   });
 
   test("a record under another key is searched for, up to the last page that counts", async () => {
@@ -233,7 +245,7 @@ describe("Tangled", () => {
         cursor: `${page + 1}`,
       });
     });
-    expect(await resolver.resolveRepoInfo("ana.example/p")).toEqual(info);
+    expect(await resolver.resolveRepoInfo("ana.example/p")).toMatchObject(info);
     expect(sent).toHaveLength(21);
     lastPage = 20;
     await resolver.invalidate("ana.example/p");

@@ -14,11 +14,15 @@ export interface TangledRepoInfo {
   knot: string;
   repoDid: string;
 }
-export type RepoInfoStore = Pick<KVIndexedDB, "get" | "put" | "delete">;
+export type RepoInfoStore = Pick<KVIndexedDB, "get" | "put">;
 type EndpointResolver = Pick<IdentityResolver, "resolveEndpoint">;
 
 /** A host, with a port or without. With anything more, the record's owner would choose what is asked of it. */
 const isHost = (knot: string): boolean => !/[/\\?#@\s]/.test(knot) && URL.canParse(`https://${knot}`);
+
+/** Whose the repository was when it was first looked up: names change hands, and their next owner's code must not run. */
+const readOwnerDid = (stored: unknown): string | null =>
+  isRecord(stored) && typeof stored.ownerDid === "string" ? stored.ownerDid : null;
 
 function readRepoInfo(source: unknown): TangledRepoInfo | null {
   const { knot, repoDid } = isRecord(source) ? source : {};
@@ -52,48 +56,49 @@ export class TangledResolver {
     return lookup;
   }
 
-  /** Forgets the repository, which has not answered as it should: it may have moved. */
+  /** Forgets where the repository is, which has not answered as it should: it may have moved. */
   async invalidate(path: string): Promise<void> {
     this.#lookups.delete(path);
-    await this.#store
-      .delete(path)
-      .catch((error: unknown) =>
-        console.warn(`Could not clear cached tangled repo info for "${path}"`, error),
-      );
+    try {
+      await this.#store.put(path, { ownerDid: readOwnerDid(await this.#store.get<unknown>(path)) });
+    } catch (error) {
+      console.warn(`Could not clear cached tangled repo info for "${path}"`, error);
+    }
   }
 
   async #lookUp(path: string): Promise<TangledRepoInfo> {
     const stored = await this.#store.get<unknown>(path).catch(() => null);
     const known = readRepoInfo(stored);
-    if (!known) return this.#resolveAndStore(path);
+    const ownerDid = readOwnerDid(stored);
+    if (!known) return this.#resolveAndStore(path, ownerDid);
     const resolvedAt = isRecord(stored) ? Number(stored.resolvedAt) || 0 : 0;
     if (Date.now() - resolvedAt > REPO_INFO_REVALIDATE_AFTER_MS) {
-      this.#resolveAndStore(path).catch((error: unknown) =>
+      this.#resolveAndStore(path, ownerDid).catch((error: unknown) =>
         console.warn(`Could not revalidate tangled repo info for "${path}"`, error),
       );
     }
     return known;
   }
 
-  async #resolveAndStore(path: string): Promise<TangledRepoInfo> {
-    const info = await this.#resolve(path);
+  async #resolveAndStore(path: string, ownerDid: string | null): Promise<TangledRepoInfo> {
+    const info = await this.#resolve(path, ownerDid);
     await this.#store
       .put(path, { ...info, resolvedAt: Date.now() })
       .catch((error: unknown) => console.warn(`Could not cache tangled repo info for "${path}"`, error));
     return info;
   }
 
-  async #resolve(path: string): Promise<TangledRepoInfo> {
+  async #resolve(path: string, ownerDid: string | null): Promise<TangledRepoInfo & { ownerDid: string }> {
     const slash = path.indexOf("/");
     if (slash < 0) throw new Error(`Invalid tangled repo path "${path}"`);
     const [owner, name] = [path.slice(0, slash), path.slice(slash + 1)];
-    const endpoint = await this.#identityResolver.resolveEndpoint(owner);
+    const endpoint = await this.#identityResolver.resolveEndpoint(ownerDid ?? owner);
     if (!endpoint) throw new Error(`Could not resolve tangled repo owner "${owner}"`);
     const record = await findRepoRecord(endpoint, name);
     if (!record) throw new Error(`Could not find a tangled repo record named "${name}" for "${owner}"`);
     const info = readRepoInfo(record);
     if (!info) throw new Error(`tangled repo record for "${path}" is missing knot/repoDid`);
-    return info;
+    return { ...info, ownerDid: endpoint.did };
   }
 }
 
