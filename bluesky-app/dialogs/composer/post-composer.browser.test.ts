@@ -202,6 +202,14 @@ describe("links", () => {
     await vi.waitFor(() => expect(cards()).toEqual(["https://example.com/a"]));
   });
 
+  test("of a page that describes itself by a whole book only the beginning is posted", async () => {
+    extract = async () => Response.json({ title: "A book", description: "word ".repeat(200_000) });
+    const composer = openComposer();
+    await type("example.com ");
+    await vi.waitFor(() => expect(cards()).toEqual(["A book"]));
+    expect(composer.composition.posts[0]?.external?.description).toHaveLength(1000);
+  });
+
   test("a card that was closed while its page was asked for stays away", async () => {
     const answer = hold<Response>();
     extract = () => answer.promise;

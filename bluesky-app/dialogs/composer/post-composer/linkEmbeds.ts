@@ -47,7 +47,11 @@ function followLink(
   return { external: { ...external, url, title } };
 }
 
+/** More than any card shows. Some pages describe themselves by whole books, which no server takes in a post. */
+const MAX_CARD_TEXT_LENGTH = 1000;
 const readText = (value: unknown): string => (typeof value === "string" ? value : "");
+const readCardText = (value: unknown): string =>
+  readText(value).slice(0, MAX_CARD_TEXT_LENGTH).toWellFormed();
 
 /** Follows what is typed, and turns links in it into a card or a quote. */
 export class LinkEmbeds {
@@ -151,8 +155,8 @@ export class LinkEmbeds {
       const response = await fetchWithoutUser(service);
       if (!response.ok) return;
       const answer = (await response.json()) as Record<string, unknown> | null;
-      const title = readText(answer?.title);
-      const description = readText(answer?.description);
+      const title = readCardText(answer?.title);
+      const description = readCardText(answer?.description);
       if (!patchCard({ ...(title && { title }), ...(description && { description }) })) return;
       const image = sanitizeUri(readText(answer?.image));
       if (image && (await canLoad(image))) patchCard({ image });
