@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { createEmbedFromPost } from "../../../core/dataHelpers.ts";
 import { scrollLocks } from "../../../core/page/scrollLocks.ts";
 import { dropUnsentFile, readUnsent, readUnsentFile } from "../../../core/utils.ts";
+import type { PostView } from "../../../core/wire.ts";
 import { frames } from "../../../ui/testKit.ts";
 import type { PostComposer } from "../post-composer.ts";
 import type { KeptThread } from "./keptThread.ts";
@@ -147,6 +149,22 @@ test("a description that was still being typed comes back with its picture; one 
   await type("{Escape}");
   await userEvent.click(button("Discard"));
   await vi.waitFor(() => expect(readAlt()).toBe("A boat"));
+});
+
+test("of a post that carries a whole book only its own words are kept with the answer, and with the quote", async () => {
+  const external = { uri: "https://example.com", title: "A book", description: "word ".repeat(50_000) };
+  const post: PostView = {
+    ...makePost("a", "Read this"),
+    embed: { $type: "app.bsky.embed.external#view", external },
+  };
+  const first = openComposer({ api: server.operations, mediaStore, replyTo: post, replyRoot: post });
+  first.quotedRecord = createEmbedFromPost(post);
+  await type("One");
+  await reload(first, "One");
+  expect(document.querySelector(".quote-preview plugin-rich-text")?.textContent).toBe("Read this");
+  await type("!");
+  await vi.waitFor(() => expect(readUnsent<KeptThread>("thread")?.posts[0]?.text).toBe("One!"));
+  expect(JSON.stringify(readUnsent("thread")).length).toBeLessThan(5000);
 });
 
 test("pictures that the device has lost are asked for", async () => {

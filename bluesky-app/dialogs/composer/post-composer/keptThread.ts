@@ -1,3 +1,4 @@
+import { toKeptSubject } from "../../../core/pageLife/keptSubject.ts";
 import { dropUnsentFile, keepUnsent, keepUnsentFile } from "../../../core/utils.ts";
 import type { Draft, PostView } from "../../../core/wire.ts";
 import { toDraftImage, toDraftVideo } from "../../../dataLayer/posting/drafts.ts";
@@ -40,6 +41,7 @@ function toKeptPost(post: PostState, findPath: FindPath): KeptPost {
     ...post,
     images: [],
     video: null,
+    quotedRecord: toKeptSubject(post.quotedRecord),
     videoToken: null,
     unrestoredImages: keptImages.length > 0 ? [...keptImages, ...(unrestoredImages ?? [])] : unrestoredImages,
     unrestoredVideo:
@@ -83,8 +85,8 @@ export function keepThread(composer: Composer): void {
       : file && composition.keptFiles.get(file.file);
   const files = composition.posts.flatMap(({ images, video }) => [...images, ...(video ? [video] : [])]);
   const kept: KeptThread = {
-    replyTo,
-    replyRoot,
+    replyTo: toKeptSubject(replyTo),
+    replyRoot: toKeptSubject(replyRoot),
     posts: composition.posts.map((post) =>
       toKeptPost(typed?.postId === post.id ? applyChange(post, typed.change) : post, findPath),
     ),

@@ -1,5 +1,6 @@
 import { isGroupConvo } from "../../../core/dataHelpers.ts";
 import { showToast } from "../../../core/page/toasts.ts";
+import { toKeptSubject } from "../../../core/pageLife/keptSubject.ts";
 import {
   endsWithGap,
   getFacetsFromText,
@@ -113,7 +114,7 @@ export class MessageComposer {
     const embedUrl = this.#getStagedEmbed()?.url;
     const rejectedLinks = [...this.rejectedRecordLinks];
     const unanswered = this.#unanswered;
-    const kept: KeptStaging = { reply, embedUrl, rejectedLinks, unanswered };
+    const kept: KeptStaging = { reply: toKeptSubject(reply), embedUrl, rejectedLinks, unanswered };
     const isEmpty = !reply && !embedUrl && !unanswered && rejectedLinks.length === 0;
     keepUnsent(`staged/${this.#options.convoId}`, isEmpty ? null : kept);
   }
