@@ -111,8 +111,10 @@ export type PostViewerState = Wire<AppBskyFeedDefs.ViewerState> & {
 export type PostView = Omit<Wire<AppBskyFeedDefs.PostView>, "author" | "record" | "viewer"> & {
   author: ProfileViewBasic;
   /** The post record as its author's server stores it; readers treat missing members as absent. */
-  record: PostRecord & { reply?: { parentAuthor?: ProfileViewBasic } };
+  record: PostRecord;
   viewer?: PostViewerState;
+  /** Whom a reply answers. Not a member of its record, where its author could name anybody. */
+  parentAuthor?: ProfileViewBasic;
   /** Left out of the thread's answer because of a block and found through backlinks. */
   isBlockedReply?: boolean;
   /** Hidden by the author of the thread. */

@@ -138,8 +138,7 @@ export function createPostViews(views: ViewInputs) {
     const reply = post && "record" in post ? post.record?.reply : undefined;
     const parent = reply?.parent?.uri ? $hydratedPosts.get(reply.parent.uri) : null;
     if (!post || !("record" in post) || !parent) return post;
-    const parentAuthor = "author" in parent ? parent.author : undefined;
-    return { ...post, record: { ...post.record, reply: { ...reply, parentAuthor } } };
+    return { ...post, parentAuthor: "author" in parent ? parent.author : undefined };
   }
 
   return {

@@ -80,7 +80,7 @@ describe("feeds", () => {
       bookmarks: posts.map((post) => ({ item: post, subject: { uri: post.uri, cid: post.cid } })),
       cursor: null,
     });
-    const expected = { uri: reply.uri, record: { reply: { parentAuthor: { did: "did:plc:a" } } } };
+    const expected = { uri: reply.uri, parentAuthor: { did: "did:plc:a" } };
     expect(derived.$postSearchResultsTop.get()).toMatchObject([expected]);
     expect(derived.$postSearchCursorTop.get()).toBe("next");
     expect(derived.$hydratedHashtagFeeds.get("cats-top")?.feed).toMatchObject([{ post: expected }]);

@@ -116,7 +116,7 @@ describe("a reply in a feed", () => {
   const grandparentAuthor = makeAccount("grandma");
   const withParentAuthor = {
     ...reply,
-    record: { ...reply.record, reply: { ...reply.record.reply!, parentAuthor: makeAccount("parent") } },
+    parentAuthor: makeAccount("parent"),
   };
 
   /** What stands in the item from top to bottom: texts of posts, their place in the chain and their labels. */
@@ -169,6 +169,13 @@ describe("a reply in a feed", () => {
       ["reply.example alone, Replied to parent"],
     ],
     ["that nothing is known about", { post: reply }, ["reply.example alone, Replied to a post"]],
+    [
+      "whose author names somebody in its record",
+      {
+        post: { ...reply, record: { reply: { ...reply.record.reply, parentAuthor: makeAccount("victim") } } },
+      },
+      ["reply.example alone, Replied to a post"],
+    ],
     [
       "that is pinned",
       { post: reply, reply: { root, parent }, reason: { $type: "app.bsky.feed.defs#reasonPin" } },

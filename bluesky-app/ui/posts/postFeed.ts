@@ -125,7 +125,7 @@ function feedItemTemplate(
   const isPinned = reason?.$type === "app.bsky.feed.defs#reasonPin";
   const parent = isPostView(reply?.parent) ? reply.parent : null;
   const showsReplyContext = parent !== null && !repostAuthor && !isPinned;
-  const recordReply = isPostView(post) ? post.record.reply : undefined;
+  const isReply = isPostView(post) && Boolean(post.record.reply);
   return html`${reply && parent && showsReplyContext ? replyContextTemplate(reply, parent, context) : nothing}
   ${postTemplate(
     {
@@ -137,8 +137,8 @@ function feedItemTemplate(
         coversMuted && isPostView(post) && Boolean(post.author.viewer?.muted || getHidingLabel(post)),
       isPinned,
       repostAuthor,
-      showReplyToLabel: Boolean(recordReply) && !showsReplyContext,
-      replyToAuthor: parent?.author ?? recordReply?.parentAuthor ?? null,
+      showReplyToLabel: isReply && !showsReplyContext,
+      replyToAuthor: parent?.author ?? (isReply ? post.parentAuthor : null),
       replyToBlocked: isBlockedPost(reply?.parent),
       feedContext: item.feedContext ?? null,
       feedGenerator,
