@@ -49,7 +49,6 @@ export interface PluginHostOptions {
 /** Everything that running plugins need, built once and only for who has plugins or looks at them. */
 export class PluginHost {
   readonly pluginCache = new PluginCache();
-  readonly binaryCache = new PluginBinaryCache();
   readonly pluginStylesLoader = new PluginStylesLoader();
   readonly slotDispatcher = new PluginSlotDispatcher();
   readonly richTextDispatcher = new PluginRichTextDispatcher((pluginId) => this.getRenderer(pluginId));
@@ -70,7 +69,8 @@ export class PluginHost {
 
   constructor(options: PluginHostOptions) {
     const { preferencesProvider, session, dataLayer, router, constellation, identityResolver } = options;
-    const { contributions, slotDispatcher, pluginStylesLoader, pluginCache, binaryCache } = this;
+    const { contributions, slotDispatcher, pluginStylesLoader, pluginCache } = this;
+    const binaryCache = new PluginBinaryCache(session?.did ?? null);
     const getRenderer = (pluginId: string) => this.getRenderer(pluginId);
     this.#getRenderContext = options.getRenderContext;
     this.sourceProvider = new SourceProvider(pluginCache, new TangledResolver(identityResolver));

@@ -46,8 +46,8 @@ test("without a working store the file still arrives", async () => {
   expect(await (await new PluginCache().fetch(address("main.js"))).text()).toBe("code");
 });
 
-test("plugins keep bytes under any name, each for itself", async () => {
-  const cache = new PluginBinaryCache();
+test("plugins keep bytes under any name, each for itself and for one account", async () => {
+  const cache = new PluginBinaryCache("did:plc:ana");
   const bytes = (...values: number[]) => new Uint8Array(values).buffer;
   const names = ["a/b c", "100%", "Ünï/../x", "?q#f", ".", ".."];
   for (const name of names) await cache.put("p", name, bytes(1));
@@ -59,6 +59,7 @@ test("plugins keep bytes under any name, each for itself", async () => {
     false,
     null,
   ]);
+  expect(await new PluginBinaryCache("did:plc:bo").keys("p")).toEqual([]);
   await cache.delete("p", "100%");
   expect(await cache.has("p", "100%")).toBe(false);
   await cache.clear("p");
@@ -66,7 +67,7 @@ test("plugins keep bytes under any name, each for itself", async () => {
 });
 
 test("plugins leave half of the device's room to the client, which keeps sign-ins and drafts there", async () => {
-  const cache = new PluginBinaryCache();
+  const cache = new PluginBinaryCache("did:plc:ana");
   const bytes = new Uint8Array(60).buffer;
   const estimate = vi.spyOn(navigator.storage, "estimate").mockResolvedValue({ usage: 450, quota: 1000 });
   await expect(cache.put("p", "large", bytes)).rejects.toThrow("Plugins have no more room on this device");

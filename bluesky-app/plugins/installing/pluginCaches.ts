@@ -81,13 +81,18 @@ async function requireRoom(bytes: number): Promise<void> {
     throw new DOMException("Plugins have no more room on this device", "QuotaExceededError");
 }
 
-/** The bytes that plugins keep on this device, each plugin apart from the others. */
+/** The bytes that plugins keep on this device, each plugin apart from the others, and for one account. */
 export class PluginBinaryCache {
+  readonly #prefix: string;
   /** One after another: many at once would each find the same room. */
   #lastPut: Promise<unknown> = Promise.resolve();
 
+  constructor(did: string | null) {
+    this.#prefix = `${BINARY_CACHE_PREFIX}${did ?? "visitor"}:`;
+  }
+
   #open(pluginId: string): Promise<Cache> {
-    return caches.open(BINARY_CACHE_PREFIX + pluginId);
+    return caches.open(this.#prefix + pluginId);
   }
 
   async get(pluginId: string, key: string): Promise<ArrayBuffer | null> {
@@ -117,6 +122,6 @@ export class PluginBinaryCache {
   }
 
   async clear(pluginId: string): Promise<void> {
-    await caches.delete(BINARY_CACHE_PREFIX + pluginId);
+    await caches.delete(this.#prefix + pluginId);
   }
 }
