@@ -20,4 +20,5 @@ it("a closed timeline is found open again, and stays closed while nobody answers
   expect(await ask()).toBe("disabled");
   answer("public");
   expect(await ask()).toBe("public");
+  expect(localStorage.getItem("instances")).toBeNull();
 });

@@ -26,18 +26,21 @@ const isAccess = (value: unknown): value is TimelineAccess =>
 
 const isInstance = (value: unknown): value is StoredInstance => isRecord(value);
 
-/** What is stored of a server, asked for anew while it lacks the access to its timelines, or when that isn't believed. */
+/** Any link can lead to a stranger's server. Stored, its answer could take the room that sign-ins and unsent words need. */
+const answers = new Map<string, StoredInstance>();
+
+/** What is known of a server, asked for anew while it lacks the access to its timelines, or when that isn't believed. */
 export async function getInstanceWithTimelinesAccess(
   { masto }: Pick<ApiClient, "masto">,
   instance: string,
   isDoubted = false,
 ): Promise<StoredInstance | undefined> {
   const domain = instance.toLowerCase();
-  const stored = store.local.getJSON("instances", isRecord)?.[domain];
-  if (!isDoubted && isInstance(stored) && stored.configuration?.timelinesAccess) return stored;
+  const known = answers.get(domain) ?? store.local.getJSON("instances", isRecord)?.[domain];
+  if (!isDoubted && isInstance(known) && known.configuration?.timelinesAccess) return known;
   const fetched: mastodon.v2.Instance | undefined = await masto.v2.instance.fetch().catch(() => undefined);
-  if (!isInstance(fetched)) return isInstance(stored) ? stored : undefined;
-  store.local.setJSON("instances", { ...store.local.getJSON("instances", isRecord), [domain]: fetched });
+  if (!isInstance(fetched)) return isInstance(known) ? known : undefined;
+  answers.set(domain, fetched);
   return fetched;
 }
 
