@@ -206,6 +206,7 @@ it("learns a server's software from itself, where its people's handles name the 
   await page.initInstance(page.clientApi().client, "social.ann.example");
   await vi.waitUntil(() => page.getCurrentNodeInfo().software);
   expect(page.getCurrentNodeInfo().software?.name).toBe("gotosocial");
+  expect(page.hasInstance("ann.example")).toBe(false);
 });
 
 it("goes on without a server that tells nothing", async () => {

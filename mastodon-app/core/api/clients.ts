@@ -186,7 +186,7 @@ function findClient(accessToken: string): ApiClient {
 }
 
 /** A server's name out of its address. */
-export function toDomain(address = ""): string {
+function toDomain(address = ""): string {
   return address
     .replace(/^https?:\/\//, "")
     .replace(/\/+$/, "")

@@ -1,7 +1,7 @@
 import { setPreferences } from "../storage/preferences.ts";
 import { store } from "../storage/store.ts";
 import { isRecord } from "../util/isRecord.ts";
-import { type ApiClient, toDomain } from "./clients.ts";
+import type { ApiClient } from "./clients.ts";
 import type { InstanceInfo } from "./instance.ts";
 
 /**
@@ -12,10 +12,9 @@ import type { InstanceInfo } from "./instance.ts";
 export async function initInstance(client: ApiClient, domain: string, later?: Promise<void>): Promise<void> {
   const instance = await fetchInstance(client);
   if (!instance) return;
-  const { uri, domain: ownDomain } = instance;
   const name = domain.toLowerCase();
-  const ownName = toDomain(ownDomain || uri);
-  keep("instances", { ...(ownName && { [ownName]: instance }), [name]: instance });
+  // Not under the name that it gives itself, which can be that of another server.
+  keep("instances", { [name]: instance });
 
   if (later) void later.then(() => learnMore(client, instance, name));
   else learnMore(client, instance, name);
