@@ -73,3 +73,12 @@ it("ends a token as the client that got it, also when another one is registered 
   await logOutLast();
   expect(bodies).toEqual([expect.stringContaining("client_id=old&")]);
 });
+
+it("an account of which its server says nonsense can still be logged out", async () => {
+  const damaged = createAccount("2", "b.example");
+  Object.assign(damaged.info, { acct: 5, displayName: 5, avatarStatic: 5 });
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example"), damaged]);
+  stubServer(() => ({}));
+  await logOutLast();
+  expect(getAccounts().map(({ accessToken }) => Boolean(accessToken))).toEqual([true, false]);
+});

@@ -7,6 +7,7 @@ import { RichText } from "../i18n/RichText.tsx";
 import { t } from "../i18n/t.ts";
 import { niceDateTime } from "../kit/dates/niceDateTime.ts";
 import { RelativeTime } from "../kit/dates/RelativeTime.tsx";
+import { GuardedRow } from "../kit/GuardedRow.tsx";
 import { pulse } from "../kit/haptics.ts";
 import { Icon } from "../kit/icons/Icon.tsx";
 import { Link } from "../kit/links/Link.tsx";
@@ -93,7 +94,7 @@ function RowMenu({ account, position, count, onChange }: RowProps) {
   const isSeveral = count > 1;
   const isLoggedOut = !accessToken;
   const isCurrent = isCurrentAccount(info.id, instanceURL);
-  const handle = toUnicode(info.acct);
+  const handle = toUnicode(String(info.acct));
   const name = (
     <span key="handle" class="bidi-isolate">
       @{handle}
@@ -218,7 +219,8 @@ function Row(props: RowProps) {
   const { info, instanceURL, accessToken, createdAt } = account;
   const isSeveral = count > 1;
   const isCurrent = isCurrentAccount(info.id, instanceURL);
-  const acct = isSeveral && !info.acct.includes("@") ? `${info.acct}@${instanceURL}` : info.acct;
+  const handle = String(info.acct);
+  const acct = isSeveral && !handle.includes("@") ? `${handle}@${instanceURL}` : handle;
 
   function handleName(event: MouseEvent) {
     event.preventDefault();
@@ -244,9 +246,16 @@ function Row(props: RowProps) {
           {isCurrent && <Icon icon="check-circle" alt={t("Current")} />}
         </span>
       )}
-      <Avatar url={info.avatarStatic} size="xxl" onDblClick={() => void refresh().catch(() => {})} />
+      {/* Whatever its server says of it, an account can be logged out, and the others used. */}
+      <GuardedRow>
+        {() => (
+          <Avatar url={info.avatarStatic} size="xxl" onDblClick={() => void refresh().catch(() => {})} />
+        )}
+      </GuardedRow>
       <div class="account-names">
-        <NameText account={{ ...info, acct }} showAcct onClick={handleName} />
+        <GuardedRow>
+          {() => <NameText account={{ ...info, acct }} showAcct onClick={handleName} />}
+        </GuardedRow>
         <div class="account-states">
           {!accessToken && <span class="tag danger">{t("Logged out")}</span>}
           {position === 0 && isSeveral && <span class="tag">{t("Default")}</span>}
