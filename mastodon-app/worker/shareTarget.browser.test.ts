@@ -15,6 +15,8 @@ it("what was shared waits until a page takes it, once, with its pictures", async
   expect(taken).toMatchObject({ title: "", text: "Low tide", files: [{ name: "a.png" }, { name: "b.png" }] });
   expect(await taken?.files[1]?.text()).toBe("Low tide");
   expect(await takeShare()).toBeUndefined();
+  await share("x".repeat(1_000_000));
+  expect((await takeShare())?.text).toHaveLength(100_000);
   await share("Forgotten");
   const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 86_400_000);
   onTestFinished(() => now.mockRestore());

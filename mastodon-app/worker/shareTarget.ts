@@ -3,6 +3,8 @@ const CACHE = "shares";
 const ADDRESS = "./shared-content";
 /** Enough to sign in; nobody expects it after days. */
 const LONGEST_WAIT_MS = 3_600_000;
+/** More than any server takes in a post. Other sites can send here, too, and the composer would stand still over a book. */
+const LONGEST_TEXT = 100_000;
 
 /** Keeps what another app shares until a page of the client asks for it. */
 export async function receiveShare(request: Request): Promise<Response> {
@@ -23,7 +25,7 @@ export async function takeShare() {
   const form = await (await cache.match(ADDRESS))?.formData();
   // Another page may have been quicker.
   if (!form || !(await cache.delete(ADDRESS))) return undefined;
-  const read = (name: string) => String(form.get(name) ?? "");
+  const read = (name: string) => String(form.get(name) ?? "").slice(0, LONGEST_TEXT);
   const timestamp = Number(read("timestamp"));
   if (Date.now() - timestamp > LONGEST_WAIT_MS) return undefined;
   return {
