@@ -8,9 +8,6 @@ import { parseInert } from "../../core/util/parseInert.ts";
 const SIGN = /^[\s\S]*?(?:[#＃]|\uFE0F|\u20E3)+/;
 const getCollator = memoize(() => new Intl.Collator(undefined, { usage: "search", sensitivity: "base" }));
 
-/** Nobody looks through more, and to compare them with all those in the text would take seconds. */
-const MAX_TAGS = 500;
-
 /** The hashtags that a post has and its text doesn't show. */
 function findHiddenTags<Tag extends { name: string }>(tags: readonly Tag[], content: string): readonly Tag[] {
   if (!/[#＃]/.test(content)) return tags;
@@ -24,7 +21,7 @@ function findHiddenTags<Tag extends { name: string }>(tags: readonly Tag[], cont
 }
 
 export function StatusTags({ tags, content }: { tags?: readonly mastodon.v1.Tag[]; content: string }) {
-  const hidden = tags?.length && tags.length <= MAX_TAGS ? findHiddenTags(tags, content) : [];
+  const hidden = tags?.length ? findHiddenTags(tags, content) : [];
   if (hidden.length === 0) return null;
   return (
     <div class="status-tags">

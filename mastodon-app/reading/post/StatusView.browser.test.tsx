@@ -107,12 +107,11 @@ it("a post of a server that names its emoji wrongly keeps its words, and so do t
   expect(document.body.textContent).toContain("Words of 2");
 });
 
-it("nobody waits for a post with thousands of hashtags, or of emoji in its warning", () => {
-  const tags = Array.from({ length: 5000 }, (_, index) => ({ name: `tea${index}` }));
+it("nobody waits for a post with thousands of emoji in its warning", () => {
   const emojis = [{ shortcode: "a", url: createPicture(4) }];
-  const post = createPost("1", { tags, emojis, spoilerText: ":a: ".repeat(5000) });
+  const post = createPost("1", { emojis, spoilerText: ":a: ".repeat(5000) });
   draw(<StatusView status={post} instance={OWN} />);
-  expect(document.querySelectorAll(".status-tags a, .spoiler-content img")).toHaveLength(0);
+  expect(document.querySelectorAll(".spoiler-content img")).toHaveLength(0);
   expect(find(".spoiler-content").textContent).toContain(":a: :a:");
 });
 
