@@ -163,7 +163,7 @@ it("believes no server what it tells of another one's people, but asks those for
 
 it("believes no server whom its people quote or boost, either", async () => {
   const [cat, mal] = [
-    { id: "1", acct: "cat@c.example" },
+    { id: "1", acct: "cat", url: "https://c.example/@cat" },
     { id: "2", acct: "mal" },
   ];
   const madeUp = { id: "400", url: "https://evil.example/@mal/400", content: "I resign", account: cat };

@@ -6,6 +6,7 @@ import { states, type UnfurledLink } from "../state/states.ts";
 import { getQuotedStatus, saveStatus } from "../state/statuses.ts";
 import { getDomain, parseURL } from "../util/domain.ts";
 import { wait } from "../util/wait.ts";
+import { isFrom } from "./isFrom.ts";
 import { extractStatusID, isForeignLink, toPostAddress } from "./linkShapes.ts";
 
 /** How long the user's own server may look for a post that its own server shows as well. */
@@ -86,17 +87,12 @@ async function fetchPost(instance: string, id: string): Promise<FoundPost> {
   return { post: post.reblog ?? post, instance };
 }
 
-const isFrom = ({ account }: mastodon.v1.Status, instance: string): boolean => {
-  const [, domain = instance] = account?.acct?.split("@") ?? [];
-  return domain === instance;
-};
-
 /**
- * Where to ask for a post that a stranger's server has shown of another one's people: it could put any words into their
- * mouths. Honest ones show such posts, too, as links copied in a web client name the reader's server.
+ * Where to ask for a post that a stranger's server has shown of another one's people. Honest ones show such posts, too, as
+ * links copied in a web client name the reader's server.
  */
 function findSource({ post, instance }: FoundPost, own: string): URL | undefined {
-  if (isFrom(post, instance) || instance === own) return undefined;
+  if (isFrom(post.account, instance) || instance === own) return undefined;
   const source = parseURL(post.url ?? post.uri);
   if (!source) throw new Error("No results");
   return source;
@@ -104,7 +100,7 @@ function findSource({ post, instance }: FoundPost, own: string): URL | undefined
 
 function quotesOthers(post: mastodon.v1.Status, instance: string): boolean {
   const quoted = getQuotedStatus(post);
-  return Boolean(quoted && (!isFrom(quoted, instance) || quotesOthers(quoted, instance)));
+  return Boolean(quoted && (!isFrom(quoted.account, instance) || quotesOthers(quoted, instance)));
 }
 
 /** Nor is a stranger's server believed whom its people quote. The text links to the quoted post, which is looked for as well. */

@@ -1,8 +1,8 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
+import { getHost, isFrom } from "../../core/links/isFrom.ts";
 import { getAccounts } from "../../core/storage/accounts.ts";
-import { parseURL, toUnicode } from "../../core/util/domain.ts";
-import { serverURL } from "../../core/util/serverURL.ts";
+import { parseURL } from "../../core/util/domain.ts";
 import { lookUpAccount } from "../people/lookUpAccount.ts";
 
 type Account = mastodon.v1.Account;
@@ -13,20 +13,11 @@ export interface AccountSource {
   instance: string;
 }
 
-const getHost = (instance: string) => parseURL(serverURL(instance))?.host;
-
 /** Whether the user, or every visitor, reads by way of this server, and so believes what it tells of anybody. */
 export const isTrusted = (instance: string): boolean =>
   instance === clientApi().instance || getAccounts().some((one) => one.instanceURL === instance);
 
-/** Whether a server tells of one of its own people, by handle and by address. */
-function isFrom({ acct, url }: Account, instance: string): boolean {
-  const host = getHost(instance);
-  const [, domain = instance] = /^@?[^@]+@(.+)$/s.exec(acct) ?? [];
-  return toUnicode(domain) === toUnicode(instance) && (parseURL(url)?.host ?? host) === host;
-}
-
-/** Whether a stranger's server tells of another one's people: it could put any words into their mouths. */
+/** Whether a stranger's server tells of another one's people. */
 export const isHearsay = (account: Account, instance: string): boolean =>
   !isTrusted(instance) && !isFrom(account, instance);
 
