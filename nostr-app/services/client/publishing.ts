@@ -85,12 +85,17 @@ async function publishSurely(relay: RelayHandle, event: NostrEvent): Promise<voi
   }
 }
 
+interface LoginRules {
+  findLogin: () => Authenticator;
+  /** Asked where a login may be in vain. */
+  isWorthTrying?: () => boolean;
+}
+
 async function publishTo(
   pool: SeparatePool["pool"],
   url: string,
   event: NostrEvent,
-  authenticate: () => Authenticator,
-  isLoginWorthTrying: () => boolean,
+  { findLogin, isWorthTrying = () => true }: LoginRules,
 ): Promise<RelayHandle> {
   await pool.ensureRelay(url).catch(() => {
     throw new Error(lookupMessage("Cannot connect to relay"));
@@ -101,8 +106,8 @@ async function publishTo(
   try {
     await publishSurely(relay, event);
   } catch (error) {
-    const mayHelp = mayServeAfterLogin(relay, describeError(error), isLoginWorthTrying());
-    const logIn = mayHelp ? authenticate() : undefined;
+    const mayHelp = mayServeAfterLogin(relay, describeError(error), isWorthTrying());
+    const logIn = mayHelp ? findLogin() : undefined;
     if (!logIn) throw error;
     await logIn(relay);
     await publishSurely(relay, event);
@@ -135,13 +140,7 @@ export function createPublishing(deps: PublishingDeps) {
       close: separate.close,
       publish: async (url: string) => {
         const logIn = (relay: RelayHandle) => relay.auth((draft) => signEventWith(signer, draft));
-        await publishTo(
-          separate.pool,
-          url,
-          event,
-          () => logIn,
-          () => true,
-        );
+        await publishTo(separate.pool, url, event, { findLogin: () => logIn });
         trackEventExternalSeenOn(event.id, [url]);
       },
     };
@@ -151,7 +150,7 @@ export function createPublishing(deps: PublishingDeps) {
   async function publishAsUser(url: string, event: NostrEvent): Promise<void> {
     const author = getSigner();
     let hasTriedLogin = false;
-    const getOwnAuthenticator = () => {
+    const findLogin = () => {
       const logIn = getSigner() === author ? getAuthenticator() : undefined;
       hasTriedLogin = logIn !== undefined;
       return logIn;
@@ -161,14 +160,14 @@ export function createPublishing(deps: PublishingDeps) {
     const isAimed = event.kind === AdditionalKind.GIFT_WRAP || event.tags.some(([name]) => name === "-");
     const ownLogin = `${event.pubkey} ${normalizeUrl(url)}`;
     // What was left unsent goes out as the page loads, when the user's own relays aren't known yet.
-    const isLoginWorthTrying = () =>
+    const isWorthTrying = () =>
       !isAnswer ||
       isAimed ||
       deps.isChosenRelay(url) ||
       deps.getBrowsingRelays().includes(url) ||
       !vainLogins.has(ownLogin);
     try {
-      const relay = await publishTo(pool, url, event, getOwnAuthenticator, isLoginWorthTrying);
+      const relay = await publishTo(pool, url, event, { findLogin, isWorthTrying });
       trackEventSeenOn(event.id, relay);
     } catch (error) {
       const isAnswered = !(error instanceof BrokenConnectionError || error instanceof UnreachableSignerError);

@@ -9,6 +9,18 @@ import { normalizeUrl } from "../util/url.ts";
 import type { RelaySettings } from "./relaySettings.ts";
 import { type EventSigner, signOnlyFor, UnreachableSignerError } from "./signer.ts";
 
+// Any author, and any link, can name a relay that wants to know who reads. One that answers only after a login gets it
+//
+//   chosen by the user or the client (`isChosenRelay`)     at once
+//   where a press has opened its feed (`wantRelays`)       at once
+//   when asked for what is about the user alone            at once, unless others have named the relay for that
+//   where a link from outside has opened its feed          after "Login"
+//   else                                                   never
+//   once a login there was in vain                         after a press; for what is about the user alone at once
+//
+// One that may hold back private messages without a word (`isPrivate`) is told in the same cases. What the user publishes
+// is worth a login everywhere (`publishing.ts`).
+
 export interface RelayLoginsDeps
   extends Pick<RelaySettings, "getBrowsingRelays" | "isChosenRelay" | "wantRelays"> {
   getSigner: () => EventSigner | undefined;
@@ -118,12 +130,9 @@ export function createRelayLogins(deps: RelayLoginsDeps) {
         const isRefused = logins?.refusedQuestions.get(relayUrl)?.has(question);
         return isRefused || logins?.vainUrls.has(relayUrl) === true;
       };
-      // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays, and must
-      // not be missed for one wrong press.
       const mayLearnReader = (url: string) =>
         isChosenRelay(url) || (!isByHint && filters.some(isAbout(getPubkey())));
       return {
-        // So can any site: for the relay that its link leads to a login waits for a press.
         getAuthenticator: (url) => (mayLearnReader(url) ? getAuthenticator() : undefined),
         mayLogIn(url, relay, reason, isAlone) {
           // Visitors can do without one relay of several.
