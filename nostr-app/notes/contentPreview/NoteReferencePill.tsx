@@ -4,13 +4,11 @@ import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { shortenText } from "../../services/util/shortenText.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
 import { ContentPreview } from "./ContentPreview.tsx";
 import "./NoteReferencePill.css";
-
-/** Characters: more than any line has room for, and strangers send any length. */
-const MAX_PREVIEW_LENGTH = 1000;
 
 interface NoteReferencePillProps {
   /** An id or a code. */
@@ -30,7 +28,7 @@ export function NoteReferencePill({ eventId, externalContent, label, ...props }:
     return (
       <Pill label={shownLabel} {...props}>
         <span className="preview-line" dir="auto">
-          {externalContent.slice(0, MAX_PREVIEW_LENGTH)}
+          {shortenText(externalContent)}
         </span>
       </Pill>
     );

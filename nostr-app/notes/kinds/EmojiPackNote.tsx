@@ -21,8 +21,6 @@ import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import "./EmojiPackNote.css";
 
-/** Characters. More than the line has room for. */
-const MAX_TITLE_LENGTH = 300;
 /** More than anybody sees at once. */
 const SHOWN_STEP = 200;
 
@@ -43,7 +41,7 @@ export function EmojiPackNote({ event: loaded, className }: { event: NostrEvent;
   return (
     <div className={className}>
       <header className="emoji-pack-head">
-        <h3 dir="auto">{shortenText(title ?? "", MAX_TITLE_LENGTH)}</h3>
+        <h3 dir="auto">{shortenText(title ?? "")}</h3>
         {pubkey === event.pubkey && (
           <Button asChild variant="outline" size="sm">
             <SecondaryPageLink to={toEmojiSetEditor(event)}>

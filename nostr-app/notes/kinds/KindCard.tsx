@@ -7,7 +7,6 @@ import { joinClasses } from "../../ui/joinClasses.ts";
 import "./KindCard.css";
 
 /** Characters. More than there is room for. */
-const MAX_TITLE_LENGTH = 300;
 const MAX_LINE_LENGTH = 200;
 
 interface KindCardProps {
@@ -44,7 +43,7 @@ export function KindCard({
         )}
         <div className="kind-card-text">
           <h3 className="kind-card-title" dir="auto">
-            {shortenText(title, MAX_TITLE_LENGTH)}
+            {shortenText(title)}
           </h3>
           {children}
         </div>

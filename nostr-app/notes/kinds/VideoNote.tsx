@@ -16,8 +16,6 @@ const ADDRESSABLE_KINDS: number[] = [
 ];
 
 const SHOWN_STEP = 10;
-/** Characters. More than a tablet has room for. */
-const MAX_TITLE_LENGTH = 600;
 
 /** A film, with what its author says about it. */
 export function VideoNote({ event, className }: { event: NostrEvent; className?: string }) {
@@ -30,7 +28,7 @@ export function VideoNote({ event, className }: { event: NostrEvent; className?:
     <div className={className}>
       {title && (
         <h3 className="video-note-title" dir="auto" title={title}>
-          {shortenText(title, MAX_TITLE_LENGTH)}
+          {shortenText(title)}
         </h3>
       )}
       <Content event={event} />

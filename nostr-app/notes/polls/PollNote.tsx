@@ -21,9 +21,6 @@ import "./PollNote.css";
 /** More than any honest poll has. */
 const SHOWN_STEP = 50;
 
-/** Characters. More than a tablet has room for. */
-const MAX_LABEL_LENGTH = 400;
-
 interface PollNoteProps {
   event: NostrEvent;
   className?: string;
@@ -151,7 +148,7 @@ function PollOption({ label, share, isLeading, isChosen, isOwn, disabled, onClic
       onClick={onClick}
     >
       <span className="poll-option-label" dir="auto">
-        {shortenText(label, MAX_LABEL_LENGTH)}
+        {shortenText(label)}
       </span>
       {isOwn && <Check aria-hidden />}
       {share !== undefined && <span className="poll-option-share">{formatPercent(share, 1)}</span>}

@@ -14,8 +14,6 @@ import { useWebMetadata } from "./useWebMetadata.ts";
 import "./WebPreview.css";
 
 const SHOWN_URL_LENGTH = 72;
-/** Characters. More than a tablet has room for. */
-const MAX_TITLE_LENGTH = 400;
 
 interface WebPreviewProps {
   url: string;
@@ -85,10 +83,10 @@ function PreviewCard({ url, href, className, fallbackImage }: PreviewCardProps) 
           ) : (
             <>
               <span className="web-preview-title" dir="auto">
-                {shortenText(title, MAX_TITLE_LENGTH)}
+                {shortenText(title)}
               </span>
               <span className="web-preview-description" dir="auto">
-                {shortenText(metadata.description || shownUrl, MAX_TITLE_LENGTH)}
+                {shortenText(metadata.description || shownUrl)}
               </span>
             </>
           )}

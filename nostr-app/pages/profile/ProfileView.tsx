@@ -30,8 +30,6 @@ import { ProfileCounts } from "./ProfileCounts.tsx";
 import { ProfileFeed } from "./ProfileFeed.tsx";
 import "./ProfileView.css";
 
-/** Characters. More than the line has room for. */
-const MAX_ADDRESS_LENGTH = 300;
 const SEARCH_DELAY_MS = 1000;
 const ABOUT_THRESHOLD_PX = 400;
 const ABOUT_CUT_PX = 240;
@@ -138,7 +136,7 @@ function ProfileFacts({ profile: { pubkey, lightningAddress, sp } }: { profile: 
       {lightningAddress && (
         <span className="profile-fact profile-lightning">
           <Zap aria-hidden />
-          <CopyChip text={lightningAddress} shownText={shortenText(lightningAddress, MAX_ADDRESS_LENGTH)} />
+          <CopyChip text={lightningAddress} shownText={shortenText(lightningAddress)} />
         </span>
       )}
       {sp && (

@@ -5,9 +5,9 @@ const PASSAGE_LENGTH = 8;
 
 /**
  * For places that cut a text after some lines: layout looks at all of it, and searches seconds for a font where letters that
- * the device can't draw stand among others without end.
+ * the device can't draw stand among others without end. No title of three lines has room for 600 characters.
  */
-export function shortenText(text: string, maxLength: number): string {
+export function shortenText(text: string, maxLength = 600): string {
   const passages = [...text.slice(0, maxLength).matchAll(PASSAGE)];
   const end = passages[Math.floor(maxLength / PASSAGE_LENGTH)]?.index ?? maxLength;
   if (text.length <= end) return text;
