@@ -1,3 +1,8 @@
+// A tab can come back without its session storage (phones), or with an older one that may name another account (Chromium). So
+// local storage has copies by the tab's name, of unsent texts and of the account, written as a page begins and at each change.
+// A duplicated tab begins with its original's name: the original hears of its copy, answers with its own, and the duplicate
+// takes another name.
+
 /** Where a tab keeps whose it is. */
 export const CURRENT_DID_KEY = "oauth_current_did";
 /** Where it keeps its own name, by which its copies are found. */

@@ -4,6 +4,11 @@ import { CHOICE_COPY, copyChoice, getAccounts } from "./accounts.ts";
 import { session } from "./keyValueStorage.ts";
 import { COPIED_AT, writeTabCopy } from "./writeTabCopy.ts";
 
+// A tab can come back without its session storage (phones), or with an older one that may name another account (Chromium). So
+// local storage has copies by the tab's name, of unsent texts and of the account, written as a page begins and at each change.
+// A duplicated tab begins with its original's name: the original hears of its copy, answers with its own, and the duplicate
+// takes another name.
+
 /** Under this key the tab's name lies in its session storage and in each entry of its history. */
 const NAME = "tab";
 const COPIES = "tabCopy ";

@@ -2,6 +2,11 @@ import type { StorageKey } from "../constants/storageKeys.ts";
 import { parseJson } from "./formats.ts";
 import { readStoredJson } from "./readStoredJson.ts";
 
+// A tab can come back without its session storage (phones), or with an older one that may name another account (Chromium). So
+// local storage has copies by the tab's name, of unsent texts and of the account, written as a page begins and at each change.
+// A duplicated tab begins with its original's name: the original hears of its copy, answers with its own, and the duplicate
+// takes another name.
+
 // Its first part also stands in every page as a text, so that it brings little with it.
 
 /** Under this key session storage has the tab's name, and each entry of its history the name and whose tab it is. */
