@@ -106,7 +106,7 @@ export function createRelayChoice({
     listRelays(await fetchRelayLists(pubkeys, READING_TIME_LIMIT_MS), purpose);
 
   return {
-    /** Where to publish an event. */
+    /** Where to publish an event: first to the author's own relays, as there can be hundreds of others. */
     async determineTargetRelays(event: NostrEvent, options: TargetRelayOptions = {}): Promise<string[]> {
       const { specifiedRelayUrls = [], additionalRelayUrls = [], skipAuthorRelayLookup = false } = options;
       const reportedId = event.kind === Report ? getFirstTagValue(event, "e") : undefined;
@@ -116,9 +116,9 @@ export function createRelayChoice({
       const getOwnRelays = isReplaceableKind(event.kind) ? listWriteRelays : ({ write }: RelayList) => write;
       const urls = dedupeRelayUrls(
         additionalRelayUrls,
+        skipAuthorRelayLookup ? [] : getOwnRelays(await fetchRelayList(event.pubkey)),
         // Whoever has moved to other relays reads nothing at the old ones.
         listRelays(await fetchNewestRelayLists(addressedPubkeys), "read"),
-        skipAuthorRelayLookup ? [] : getOwnRelays(await fetchRelayList(event.pubkey)),
         isForAll(event) ? getDefaultRelayUrls() : [],
       );
       return urls.length > 0 ? urls : getDefaultRelayUrls();

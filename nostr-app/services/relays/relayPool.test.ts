@@ -429,6 +429,19 @@ test("at most ten relays are dialled at a time, and dead ones hold up nobody for
   expect(sockets).toHaveLength(15);
 });
 
+test("what is read doesn't wait for all the relays that an event goes to", async () => {
+  const { pool, sockets, handlers } = setUp();
+  for (let relay = 0; relay < 50; relay++) {
+    pool
+      .getRelay(`wss://${relay}.example`)
+      .publish(createNote())
+      .catch(() => {});
+  }
+  pool.getRelay(URL).subscribe([{}], handlers);
+  await settle();
+  expect(sockets.map(({ url }) => url)).toContain(URL);
+});
+
 describe("a subscription to many relays", () => {
   test("tells who answered, and ends for a silent relay after ten seconds", async () => {
     const { pool, sockets, calls, handlers } = setUp((socket) => socket.open());

@@ -30,6 +30,8 @@ export class RelayPool implements RelaySource {
   readonly #relays = new Map<string, RelayConnection>();
   readonly #seenOn = new SeenRelays();
   readonly #dialQueue = new DialQueue();
+  /** An answer can go to hundreds of relays that never answer. What is read meanwhile doesn't wait for them. */
+  readonly #publishDialQueue = new DialQueue();
   readonly #signatureChecks: Pick<SignatureChecks, "check" | "prepare">;
   readonly #createSocket: (url: string) => Socket;
   readonly #limits: KnownLimits;
@@ -64,10 +66,10 @@ export class RelayPool implements RelaySource {
       url: relayUrl,
       networkOnline: this.#networkOnline,
       assertConnectionAllowed: () => this.#assertConnectionAllowed(relayUrl),
-      createConnection: () =>
+      createConnection: (isRead) =>
         new RelaySocket(relayUrl, {
           checkEvent: (event) => this.#signatureChecks.check(event),
-          dialQueue: this.#dialQueue,
+          dialQueue: isRead ? this.#dialQueue : this.#publishDialQueue,
           createSocket: this.#createSocket,
           getLimits: (count) => this.#limits.get(relayUrl, count),
         }),
