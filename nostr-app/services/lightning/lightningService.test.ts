@@ -282,6 +282,16 @@ describe("a zap", () => {
     },
   );
 
+  test("leaves the device its room, whatever the server sends along with the invoice", async () => {
+    const { pr } = createBill(21_000);
+    server.answer = () => ({ pr, verify: `https://pay.example/verify?${"x".repeat(5_000_000)}` });
+    const device = createTestDevice();
+    const { zap, sendPayment } = startService(device);
+    sendPayment.mockRejectedValue(new Error("No answer"));
+    await expect(zap()).rejects.toThrow("No answer");
+    expect(device.entries.get("unpaidZaps")?.length).toBeLessThan(5000);
+  });
+
   test("whose answer got lost has not failed when the server knows that it was paid", async () => {
     const bill = createBill(21_000);
     server.answer = () => ({ pr: bill.pr, verify: "https://pay.example/verify" });

@@ -25,6 +25,8 @@ const RECIPIENT_RELAYS = 4;
 const SENDER_RELAYS = 3;
 /** Clocks of servers and devices differ. */
 const CLOCK_TOLERANCE_SECONDS = 60;
+/** Characters. The device keeps the address with the invoice: an endless one would take the room of all settings. */
+const MAX_VERIFY_LENGTH = 2000;
 const NO_INVOICE = "Failed to create invoice";
 
 export interface LightningServiceDeps {
@@ -99,7 +101,8 @@ export function createLightningService({ client, device, ...walletDeps }: Lightn
     if (Object(answer).error === true) throw new Error(cutReason(readText(answer, "message") || NO_INVOICE));
     const pr = readText(answer, "pr");
     if (!pr) throw new Error(cutReason(readText(answer, "reason") || NO_INVOICE));
-    return { pr, verify: readText(answer, "verify") };
+    const verify = readText(answer, "verify");
+    return { pr, verify: verify && verify.length <= MAX_VERIFY_LENGTH ? verify : undefined };
   }
 
   /** A wallet pays whatever an invoice says, so that must be what the user said. */
