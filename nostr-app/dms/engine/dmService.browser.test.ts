@@ -410,6 +410,31 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(findWraps).toHaveLength(2);
   });
 
+  test("somebody who changes the key each moment doesn't have a message signed and sent for ever", async () => {
+    const home = getTestRelay("dm-restless");
+    const ada = await startReadyDevice([home]);
+    const bo = await startReadyDevice([home]);
+    bo.dms.destroy();
+    const written: string[] = [];
+    const { wrapRumor } = giftWrapService;
+    vi.spyOn(giftWrapService, "wrapRumor").mockImplementation(async (rumor, ...options) => {
+      written.push(rumor.content);
+      const wraps = await wrapRumor(rumor, ...options);
+      const created_at = Math.floor(Date.now() / 1000) + written.length;
+      const tags = [["n", createPerson().pubkey]];
+      await ada.client.updateEncryptionKeyAnnouncementCache(
+        bo.person.sign({ kind: 10044, tags, created_at }),
+      );
+      return wraps;
+    });
+    const count = (text: string) => written.filter((content) => content === text).length;
+    for (const text of ["one", "two"]) {
+      await ada.dms.sendMessage(ada.pubkey, bo.pubkey, text);
+      await expect.poll(() => count(text)).toBeGreaterThanOrEqual(4);
+    }
+    expect([count("one"), count("two")]).toEqual([4, 4]);
+  });
+
   test.each(["a friend", "the account's other device"])(
     "%s that has moved gets what was written while no relay could tell that",
     async (who) => {

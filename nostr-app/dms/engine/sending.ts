@@ -14,6 +14,8 @@ import { buildMillisecondTag, createMessageRecord, isReaction, REACTION_KIND } f
 export type SendingStatus = "sending" | "sent" | "failed";
 export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
 
+/** Whoever changes their key or relays each moment must not have a message signed and sent for ever. */
+const MAX_MOVES = 3;
 /** How long a mark says that a message has gone out. */
 const SENT_SHOWN_MS = 3000;
 /** A clock that ran this far ahead was wrong; its times are not kept up. */
@@ -48,6 +50,8 @@ export function createSending(deps: SendingDeps) {
   const { client, database, listeners, state, retryAfterMs } = engine;
   const deliveries = createDeliveries(deps);
   const sendingStatuses = new BoundedMap<string, SendingStatus>({ maxSize: 1000 });
+  /** How often each message has followed its recipient to another key or other relays. */
+  const moveCounts = new BoundedMap<string, number>({ maxSize: 1000 });
   const allocateRumorTimestamp = createRumorClock();
 
   /** By this page. Another tab can be at a message too. */
@@ -141,10 +145,14 @@ export function createSending(deps: SendingDeps) {
   async function sendOnceMore(message: DmMessage, delivery: Delivery): Promise<void> {
     try {
       await deliveries.untilPlacesKnown(message, delivery);
-      const isMissed = await deliveries.hasMissed(message, delivery);
+      const moveCount = moveCounts.get(message.id) ?? 0;
+      const isMissed = moveCount < MAX_MOVES && (await deliveries.hasMissed(message, delivery));
       if (!isMissed) await deliveries.followOwnDevices(message, delivery);
       // Whoever has changed to another account sends it with the next start of this one.
-      else if (state.account === message.senderPubkey) await deliverMessage(message);
+      else if (state.account === message.senderPubkey) {
+        moveCounts.set(message.id, moveCount + 1);
+        await deliverMessage(message);
+      }
     } catch (error) {
       console.error("[DM] whether a message went to the right place is unknown:", error);
     }
