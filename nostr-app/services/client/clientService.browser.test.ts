@@ -297,6 +297,8 @@ test("a relay that only strangers name doesn't learn who reads there, and asks n
   client.signer = signer;
   client.pubkey = pubkey;
   await read({ kinds: [1] });
+  // What the relay's owner has written to the reader, as their profile shows it.
+  await read({ kinds: [1], authors: [createPerson().pubkey], "#p": [pubkey] });
   expect(startLogin).not.toHaveBeenCalled();
   expect(signer.signEvent).not.toHaveBeenCalled();
 

@@ -38,10 +38,13 @@ interface Logins {
   refusedQuestions: Map<string, Set<string>>;
 }
 
+/** What one other person has written to the user is that person's, and lies on relays of their choice. */
 const isAbout =
   (pubkey: string | undefined) =>
-  ({ authors, "#p": recipients }: Filter): boolean =>
-    [authors, recipients].some((pubkeys) => pubkeys?.length === 1 && pubkeys[0] === pubkey);
+  ({ authors, "#p": recipients }: Filter): boolean => {
+    const pubkeys = authors ?? recipients;
+    return pubkeys?.length === 1 && pubkeys[0] === pubkey;
+  };
 
 /** Whom a relay doesn't serve it refuses the next page, too, and the same question about other people. */
 function describeQuestion(filters: Filter[]): string {
