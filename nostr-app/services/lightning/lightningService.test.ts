@@ -324,7 +324,7 @@ describe("a zap", () => {
     service.provider = null;
     const launchPaymentModal = ({ onCancelled }: { onCancelled: () => void }) => {
       server.verification = { settled: true, preimage: bill.preimage };
-      onCancelled();
+      queueMicrotask(onCancelled);
       return {};
     };
     walletDeps.loadKit.mockResolvedValueOnce(Object({ launchPaymentModal }));
