@@ -4,6 +4,7 @@ import { type Browser, type BrowserContextOptions, chromium, type Page, type Rou
 import { inject, onTestFinished } from "vitest";
 import type { PracticeFacts } from "../practice/network.ts";
 import { getClient as getDescription } from "./clients.ts";
+import { moveMouseOn } from "./moveMouseOn.ts";
 import { PATIENCE_MS } from "./patience.ts";
 import type { RunningClient } from "./runningClients.ts";
 import { createSignedInState } from "./signIn.ts";
@@ -70,6 +71,7 @@ export async function openClient({
     ...more,
   });
   context.setDefaultTimeout(PATIENCE_MS);
+  await context.addInitScript(moveMouseOn);
   const page = await context.newPage();
   const messages: string[] = [];
   page.on("console", (message) => {

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { moveMouseOn } from "../../tools/moveMouseOn.ts";
 import { PATIENCE_MS } from "../../tools/patience.ts";
 import { getNetwork } from "./network.ts";
 import { APP_URL, DATA_SERVER_URL, type OauthNetwork, signIn, startOauthNetwork } from "./oauthNetwork.ts";
@@ -50,6 +51,7 @@ test("two accounts share a browser, and a press leads from one to the other", as
     viewport: { width: 1280, height: 800 },
   });
   context.setDefaultTimeout(PATIENCE_MS);
+  await context.addInitScript(moveMouseOn);
   onTestFinished(() => context.close());
   const page = await context.newPage();
   await page.goto(`${APP_URL}/login`);

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { moveMouseOn } from "../../tools/moveMouseOn.ts";
 import { PATIENCE_MS } from "../../tools/patience.ts";
 import { getNetwork } from "./network.ts";
 import {
@@ -40,6 +41,7 @@ async function openApp(
     viewport: { width: 1280, height: 800 },
   });
   context.setDefaultTimeout(PATIENCE_MS);
+  await context.addInitScript(moveMouseOn);
   onTestFinished(() => context.close());
   if (initScript) await context.addInitScript(initScript);
   const page = await context.newPage();
