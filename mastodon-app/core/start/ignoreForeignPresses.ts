@@ -1,15 +1,10 @@
 import { isTyping } from "../kit/isTyping.ts";
 import { findLatinKey } from "./latinKeys.ts";
 
-/** Whoever aims at one window sees only after a while that another one has come to the front. */
-const NOTICE_MS = 500;
-/** The press that brings a window to the front can come after the focus, in WebKit by a clock that is a little ahead. */
-const BRINGING_MS = 50;
-/** The two presses of a double click are never further apart, nor is the pointer moved between them. */
-const LONGEST_PAUSE_MS = 1000;
-const STILL_PX = 8;
-/** Who presses on and on in one place doesn't always hit the same point. */
-const SAME_PLACE_PX = 30;
+/** No double click takes longer, nor does anybody need longer to see that another page has come to light. */
+const PAUSE_MS = 500;
+/** Further than a hand moves by itself while it presses. */
+const MOVE_PX = 30;
 /**
  * Buttons with words, a menu's entries and likes do what others see or what can't be taken back, but for "New posts"; other
  * icons and links lead there.
@@ -20,97 +15,25 @@ const ACTING_LETTERS = /^[bfl]$/i;
 
 const isActing = ({ target }: Event) => target instanceof Element && target.closest(ACTING_BUTTONS) !== null;
 
-/**
- * Another site can turn its own tab into this page while somebody presses on and on in one place there. Tells of each press
- * whether it still belongs to these and would do something here. Whoever still presses a second later means this page.
- */
-function followSeries(signal: AbortSignal): (press: PointerEvent) => boolean {
-  /** Where the pointer was first heard of. */
-  let start: PointerEvent | undefined;
-  let lastAt = performance.now();
-  /** When the first of these presses would have done something. */
-  let firstLostAt = Number.POSITIVE_INFINITY;
-  let hasPressed = false;
-  let isOver = false;
-
-  function notePlace(event: PointerEvent): void {
-    start ??= event;
-    isOver ||= Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) >= SAME_PLACE_PX;
-  }
-  window.addEventListener("pointermove", notePlace, { capture: true, signal });
-  return (press) => {
-    const { pointerType, timeStamp: at } = press;
-    // Only a mouse tells by resting that it was there before the page.
-    const isNext = hasPressed || (pointerType === "mouse" && !start);
-    const acts = isActing(press);
-    notePlace(press);
-    if (acts) firstLostAt = Math.min(firstLostAt, at);
-    isOver ||= at - Math.min(lastAt, firstLostAt) >= LONGEST_PAUSE_MS || (acts && !isNext);
-    hasPressed = true;
-    lastAt = at;
-    return acts && !isOver;
-  };
-}
+/** A hand, on the mouse or on the keys, that has come to this page and may still press what was meant for another one. */
+const comeAt = (at: number) => ({ hasTurnedHere: false, pressedAt: at });
 
 /**
- * Presses that were meant for another window do nothing: another site's can lie over this page, and close to have something
- * pressed here that the user hasn't seen. Whoever comes back by a press into this window has seen it.
+ * Another site's window can close above this page, or its tab turn into this page, while somebody presses on and on there. So
+ * what acts is pressed only by who has turned to this page: has moved the mouse here, pressed another key, or paused.
  */
 export function ignoreForeignPresses(signal = new AbortController().signal): void {
-  /** Infinity while another window has the focus, -Infinity once something has been pressed here on purpose. */
-  let cameToFrontAt = document.hasFocus() ? Number.NEGATIVE_INFINITY : Number.POSITIVE_INFINITY;
-  /** Another window can leave a part of this one to be seen, long before it goes. */
-  let becameVisibleAt = Number.NEGATIVE_INFINITY;
-  /** Where the pointer has come upon the page, until it moves on. */
+  /** Behind another window, or before it is drawn, the page has yet to come to the front. */
+  let inFrontSince = Number.POSITIVE_INFINITY;
+  let mouse = comeAt(inFrontSince);
+  let keyboard = comeAt(inFrontSince);
   let arrival: MouseEvent | undefined;
-  let arrivedAt = Number.NEGATIVE_INFINITY;
-  const goesOn = followSeries(signal);
-  let isForeign = false;
-  /** What began in another window is counted there, too: a press as the second of a double click, a key as held. */
-  let pressCount = 0;
-  let hasKey = false;
-  /** A frame of this page has the focus. What happens to the window then is told to nobody else. */
-  let isInFrame = false;
+  let isForeignPress = false;
 
-  const isEarly = ({ timeStamp: at }: Event) =>
-    [cameToFrontAt, becameVisibleAt].some((since) => at - since > BRINGING_MS && at - since < NOTICE_MS);
-  /** No key brings a window to the front: one that seems older than the focus was only quicker. */
-  const isEarlyKey = ({ timeStamp: at }: Event) =>
-    [cameToFrontAt, becameVisibleAt].some((since) => Math.abs(at - since) < NOTICE_MS);
-
-  function noteMove(event: PointerEvent): void {
-    if (!arrival) return;
-    const { clientX, clientY } = arrival;
-    // A busy page hears of many moves at once.
-    const moves = [event, ...(event.getCoalescedEvents?.() ?? [])];
-    if (moves.some((move) => Math.hypot(move.clientX - clientX, move.clientY - clientY) > STILL_PX))
-      arrival = undefined;
-  }
-
-  /** A window has gone from above the resting pointer. The press can be quicker than the focus. */
-  function isUncovered({ pointerType, timeStamp }: PointerEvent): boolean {
-    if (pointerType !== "mouse" || !arrival) return false;
-    // Long after the window a pointer comes by itself: some only jump to where they press.
-    const isUncovering = arrival.timeStamp - cameToFrontAt < NOTICE_MS;
-    return isUncovering && timeStamp - arrival.timeStamp < LONGEST_PAUSE_MS;
-  }
-
-  /**
-   * The pointer has moved on since a window has gone from above it. From a window beside this one people come as quickly, so
-   * only what acts has to wait.
-   */
-  function isHasty(event: PointerEvent): boolean {
-    const { pointerType, timeStamp: at } = event;
-    const isBehind = at - cameToFrontAt <= BRINGING_MS;
-    return pointerType === "mouse" && isBehind && at - arrivedAt < NOTICE_MS && isActing(event);
-  }
-
-  function judgePress(event: PointerEvent): void {
-    pressCount++;
-    const isDoubtful = goesOn(event) || isEarly(event) || isUncovered(event) || isHasty(event);
-    // The browser's own bars take the focus, too. Whoever comes back from there can open things at once.
-    isForeign = isDoubtful && isActing(event);
-    if (!isDoubtful) cameToFrontAt = becameVisibleAt = Number.NEGATIVE_INFINITY;
+  function isForeign(hand: typeof mouse, { timeStamp }: Event): boolean {
+    hand.hasTurnedHere ||= timeStamp - hand.pressedAt >= PAUSE_MS;
+    hand.pressedAt = timeStamp;
+    return !hand.hasTurnedHere;
   }
 
   function drop(event: Event): void {
@@ -118,60 +41,72 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
     event.stopImmediatePropagation();
   }
 
-  function dropClick(event: MouseEvent): void {
-    // Keys and screen readers press without a pointer.
-    const isMeantElsewhere = event.detail > 0 ? isForeign : isEarlyKey(event) && isActing(event);
-    isForeign = false;
-    if ((event.isTrusted && isMeantElsewhere) || (event.detail > 1 && event.detail > pressCount)) drop(event);
-  }
-
-  function dropKey(event: KeyboardEvent): void {
-    const { ctrlKey, metaKey, repeat, timeStamp } = event;
-    const key = findLatinKey(event, navigator.languages) ?? event.key;
-    hasKey ||= !repeat;
-    const isLetter = /^\p{L}$/u.test(key) && !isTyping(event);
-    const acts = isLetter ? ACTING_LETTERS.test(key) : key === "Enter" && (ctrlKey || metaKey);
-    if (isEarlyKey(event)) {
-      if (acts) drop(event);
-      // A word that was begun in another window goes on; j and k are pressed again and again by who reads.
-      if (isLetter && !/[jk]/i.test(key)) cameToFrontAt = timeStamp;
-    }
-    if (!hasKey && /^(Enter| )$/.test(key)) drop(event);
+  function comeToFront(): void {
+    const now = performance.now();
+    if (document.hasFocus()) inFrontSince = now;
+    keyboard.pressedAt = now;
+    mouse.pressedAt = now;
   }
 
   function handleBlur(): void {
-    cameToFrontAt = Number.POSITIVE_INFINITY;
-    isInFrame = document.hasFocus();
-    if (isInFrame) return;
-    pressCount = 0;
-    hasKey = false;
+    inFrontSince = Number.POSITIVE_INFINITY;
+    keyboard = comeAt(inFrontSince);
   }
 
-  function handleFocus({ timeStamp }: Event): void {
-    if (cameToFrontAt === Number.POSITIVE_INFINITY)
-      cameToFrontAt = isInFrame ? Number.NEGATIVE_INFINITY : timeStamp;
-    isInFrame = false;
-  }
-
-  function handleVisibility({ timeStamp }: Event): void {
-    if (document.visibilityState !== "visible") return;
-    becameVisibleAt = timeStamp;
-    // Behind another window it stays until it has the focus.
-    cameToFrontAt = Math.max(cameToFrontAt, timeStamp);
-  }
-
-  function handleArrival(event: MouseEvent): void {
+  function handleArrival(event: PointerEvent): void {
     arrival = event;
-    arrivedAt = event.timeStamp;
+    // No window has gone from above a page that has long been in front: some mice jump to where they press.
+    if (event.timeStamp - inFrontSince < PAUSE_MS) mouse = comeAt(event.timeStamp);
   }
 
-  const capturing = { capture: true, signal };
+  function handleMove(event: PointerEvent): void {
+    arrival ??= event;
+    const { clientX, clientY } = arrival;
+    // A busy page hears of many moves at once.
+    mouse.hasTurnedHere ||= [event, ...(event.getCoalescedEvents?.() ?? [])].some(
+      (move) => Math.hypot(move.clientX - clientX, move.clientY - clientY) >= MOVE_PX,
+    );
+  }
+
+  function handlePress(event: PointerEvent): void {
+    // No window closes above a finger.
+    isForeignPress = event.pointerType === "mouse" && isForeign(mouse, event) && isActing(event);
+  }
+
+  function handleClick(event: MouseEvent): void {
+    // Keys press without a pointer.
+    if (isForeignPress && event.detail > 0) drop(event);
+  }
+
+  function handleKey(event: KeyboardEvent): void {
+    const { ctrlKey, metaKey, repeat, timeStamp } = event;
+    const key = findLatinKey(event, navigator.languages) ?? event.key;
+    if (/^(Control|Meta|Alt|Shift)$/.test(key)) return;
+    const isPress = key === "Enter" || key === " ";
+    const isCommand = ctrlKey || metaKey;
+    const acts = isPress
+      ? isCommand || isActing(event)
+      : !isCommand && ACTING_LETTERS.test(key) && !isTyping(event);
+    // Who holds a key doesn't pause.
+    if (repeat) keyboard.pressedAt = timeStamp;
+    if (isForeign(keyboard, event) && acts) drop(event);
+    keyboard.hasTurnedHere ||= !isPress && !repeat;
+  }
+
+  /** Text can also be dictated, or come from a menu. */
+  function handleInput(): void {
+    keyboard.hasTurnedHere = true;
+  }
+
+  const options = { capture: true, signal };
   window.addEventListener("blur", handleBlur, { signal });
-  window.addEventListener("focus", handleFocus, { signal });
-  document.addEventListener("visibilitychange", handleVisibility, { signal });
-  document.documentElement.addEventListener("mouseenter", handleArrival, { signal });
-  window.addEventListener("pointermove", noteMove, capturing);
-  window.addEventListener("pointerdown", judgePress, capturing);
-  window.addEventListener("click", dropClick, capturing);
-  window.addEventListener("keydown", dropKey, capturing);
+  window.addEventListener("focus", comeToFront, { signal });
+  // The browser keeps presses from a page that isn't drawn yet: that is no pause.
+  new PerformanceObserver(comeToFront).observe({ type: "paint", buffered: true });
+  document.documentElement.addEventListener("pointerenter", handleArrival, { signal });
+  window.addEventListener("pointermove", handleMove, options);
+  window.addEventListener("pointerdown", handlePress, options);
+  window.addEventListener("click", handleClick, options);
+  window.addEventListener("keydown", handleKey, options);
+  window.addEventListener("input", handleInput, options);
 }
