@@ -7,7 +7,7 @@ import type { PostDraft, WrittenDraft } from "../../services/database/records.ts
 import { type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { DraftsButton } from "../drafts/DraftsButton.tsx";
 import { MentionsSelector } from "../options/MentionsSelector.tsx";
@@ -145,7 +145,7 @@ export function ComposerBody(props: ComposerBodyProps) {
       onClick={(event) => {
         event.stopPropagation();
         // The press may have been meant for another site's window.
-        if (!hasJustComeToFront()) void submit();
+        if (!mayBeForeign()) void submit();
       }}
     >
       {isPosting && <Spinner />}

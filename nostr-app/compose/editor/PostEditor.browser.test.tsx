@@ -22,6 +22,7 @@ import {
   mediaUploadService,
 } from "../../services/singletons.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { useDraftBox } from "../drafts/DraftBoxContext.ts";
@@ -34,6 +35,7 @@ import "../../ui/tokens.css";
 import "../../ui/base.css";
 
 vi.mock(import("../../services/util/fetchCode.ts"), { spy: true });
+vi.mock(import("../../ui/controls/foreignPresses.ts"), { spy: true });
 // No code comes by itself before the first notes, and so none before the first test.
 await vi.hoisted(async () => (await import("../../services/util/firstNotes.ts")).expectFirstNotes());
 
@@ -247,14 +249,10 @@ test("a text that is there from the start can be posted as it is", async () => {
 
 test("a press that may be meant for another site's window posts no half text", async () => {
   await openEditor({ defaultContent: "I think that you" });
-  const now = performance.now();
-  const clock = vi.spyOn(performance, "now").mockReturnValue(now);
-  window.dispatchEvent(new FocusEvent("focus"));
+  vi.mocked(mayBeForeign).mockReturnValueOnce(true);
   await press("Post");
-  clock.mockReturnValue(now + 1000);
   await getText().fill("I think that you are right");
   await press("Post");
-  clock.mockRestore();
   await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe("I think that you are right");
 });
 

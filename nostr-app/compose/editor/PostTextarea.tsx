@@ -15,7 +15,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import { emojiService } from "../../services/singletons.ts";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../ui/controls/Tabs.tsx";
 import { insertUploads, type UploadOptions } from "../uploads/insertUploads.ts";
 import { appendText } from "./appendText.ts";
@@ -153,7 +153,7 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
       handleKeyDown(_, event) {
         if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return false;
         // The key may have been meant for another site's window.
-        if (!hasJustComeToFront()) getLatest().onSubmit();
+        if (!mayBeForeign()) getLatest().onSubmit();
         return true;
       },
       clipboardTextSerializer: (slice) =>

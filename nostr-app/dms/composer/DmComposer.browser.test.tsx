@@ -8,6 +8,7 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { createBareProfile } from "../../services/events/profile.ts";
 import { tabStore } from "../../services/settings/tabStore.ts";
 import { clientService, emojiService, mediaUploadService } from "../../services/singletons.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
 import type { ReplyTo } from "../engine/sending.ts";
@@ -15,6 +16,8 @@ import { dmService } from "../services.ts";
 import { AttachmentStrip } from "./AttachmentStrip.tsx";
 import { DmComposer } from "./DmComposer.tsx";
 import { saveDraft } from "./editorContent.ts";
+
+vi.mock(import("../../ui/controls/foreignPresses.ts"), { spy: true });
 
 const sendMessage = vi.fn<typeof dmService.sendMessage>();
 
@@ -146,21 +149,14 @@ test("a finger moves the strip of files, and a file once it was held", async () 
   await expect.poll(() => onReorder).toHaveBeenCalledOnce();
 });
 
-test("Enter that may be meant for another site's window, or is still held from there, sends no half message", async () => {
+test("Enter that may be meant for another site's window sends no half message", async () => {
   const { field } = await openComposer();
   await field.click();
   await userEvent.keyboard("I think that you");
-  const now = performance.now();
-  const clock = vi.spyOn(performance, "now").mockReturnValue(now);
-  window.dispatchEvent(new FocusEvent("focus"));
+  vi.mocked(mayBeForeign).mockReturnValueOnce(true);
   await userEvent.keyboard("{Enter}");
-  clock.mockReturnValue(now + 1000);
-  window.dispatchEvent(new FocusEvent("focus"));
-  clock.mockReturnValue(now + 2000);
-  field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", repeat: true, bubbles: true }));
   expect(sendMessage).not.toHaveBeenCalled();
   await userEvent.keyboard(" are right{Enter}");
-  clock.mockRestore();
   await expect.poll(() => sendMessage.mock.calls[0]?.[2]).toBe("I think that you are right");
 });
 

@@ -27,7 +27,7 @@ import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { emojiService } from "../../services/singletons.ts";
 import { isComposing } from "../../services/util/isComposing.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import type { ReplyTo } from "../engine/sending.ts";
 import { dmService } from "../services.ts";
@@ -256,7 +256,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     } else if (event.key === "Enter" && !event.shiftKey && !hasModifier) {
       event.preventDefault();
       // Half a message must not go out by a key that was meant for another site's window.
-      if (!hasJustComeToFront()) void send();
+      if (!mayBeForeign()) void send();
     }
   }
 

@@ -4,7 +4,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { clientService, localStorageService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import "./feedList.css";
 
 interface LoginWantedProps {
@@ -27,7 +27,7 @@ export function LoginWanted({ subRequests, reload }: LoginWantedProps) {
   }, [urlsText, pubkey, reload]);
 
   function handleLogin() {
-    if (hasJustComeToFront()) return;
+    if (mayBeForeign()) return;
     // Whoever has yet to log in has pressed for this relay, too, and isn't asked again afterwards.
     if (!clientService.signer) clientService.allowLogins(JSON.parse(urlsText));
     void checkLogin(() => {

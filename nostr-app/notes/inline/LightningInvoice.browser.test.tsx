@@ -2,8 +2,11 @@ import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { lightningService } from "../../services/singletons.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { markListMoved } from "../../ui/lists/listMovement.ts";
 import { LightningInvoice } from "./LightningInvoice.tsx";
+
+vi.mock(import("../../ui/controls/foreignPresses.ts"), { spy: true });
 
 /** From the examples of the invoice format. */
 const OPEN_INVOICE =
@@ -30,16 +33,12 @@ test("an invoice that leaves the amount open doesn't look free, and a paid one c
   await expect.element(card.getByText("Please consider supporting this project")).toBeVisible();
   expect(card.container.textContent).not.toContain("sats");
 
-  // As after a film, which has a frame and the focus of its own, and beside a column where notes keep coming. Closed unpaid
-  // this time.
-  window.parent.focus();
+  // Beside a column where notes keep coming. Closed unpaid this time.
   markListMoved(document.createElement("div"));
   await card.getByRole("button", { name: "Pay" }).click();
   expect(pay).toHaveBeenCalledOnce();
-  // The window has come to the front: the press was meant for the one above it.
-  window.dispatchEvent(new FocusEvent("focus"));
+  vi.mocked(mayBeForeign).mockReturnValueOnce(true);
   await card.getByRole("button", { name: "Pay" }).click();
-  await new Promise((resolve) => setTimeout(resolve, 500));
   // New notes have pushed it under the finger.
   markListMoved(card.container);
   await card.getByRole("button", { name: "Pay" }).click();

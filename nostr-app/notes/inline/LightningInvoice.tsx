@@ -9,7 +9,7 @@ import { getInvoiceDetails } from "../../services/lightning/invoices.ts";
 import { lightningService } from "../../services/singletons.ts";
 import { listenRuns, runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { hasListJustMoved } from "../../ui/lists/listMovement.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
@@ -42,7 +42,7 @@ export function LightningInvoice({ invoice, className, isSenderUnproven = false 
   function handlePay(event: MouseEvent<HTMLElement>) {
     event.stopPropagation();
     // The press was meant for something else that stood here.
-    if (hasJustComeToFront() || hasListJustMoved(event.currentTarget)) return;
+    if (mayBeForeign() || hasListJustMoved(event.currentTarget)) return;
     checkLogin(() =>
       runOnce(runName, () => payInvoice(invoice)).catch((error: unknown) =>
         showFailure(t("Lightning payment failed"), error),

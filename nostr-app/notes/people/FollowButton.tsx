@@ -5,7 +5,7 @@ import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { Question } from "../../ui/overlays/Question.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { shortenQuestion } from "./shortenQuestion.ts";
@@ -35,7 +35,7 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
   }
   function handleClick() {
     if (isFollowed) setIsAsking(true);
-    else if (!hasJustComeToFront()) update(follow);
+    else if (!mayBeForeign()) update(follow);
   }
   function getLabel() {
     if (isUpdating) return <Spinner />;

@@ -13,12 +13,15 @@ import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, corvaneTranslateService } from "../../services/singletons.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { EMBEDDED_TEXT_LIMIT, TextLimitContext } from "../inline/TextLimitContext.ts";
 import { FollowButton } from "./FollowButton.tsx";
 import { ProfileAbout } from "./ProfileAbout.tsx";
 import { ProfileOptions } from "./ProfileOptions.tsx";
 import { SilentPaymentBadge, shortenPaymentAddress } from "./SilentPaymentBadge.tsx";
+
+vi.mock(import("../../ui/controls/foreignPresses.ts"), { spy: true });
 
 const [ADA, BEN] = ["a".repeat(64), "b".repeat(64)] as const;
 
@@ -146,7 +149,6 @@ test("an address that is too long for a code can still be copied", async () => {
 test("two buttons for one person know of each other: nobody is followed twice", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   const follow = vi.fn(() => promise);
-  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
   await draw(
     <FollowListContext value={{ followingSet: new Set(), follow, unfollow: async () => {} }}>
       <FollowButton pubkey={ADA} />
@@ -155,12 +157,9 @@ test("two buttons for one person know of each other: nobody is followed twice", 
     { pubkey: BEN, checkLogin: async (action) => action?.() },
   );
   const buttons = page.getByRole("button");
-  // Another site's window has closed above it: the press was meant for that.
-  window.dispatchEvent(new FocusEvent("focus"));
+  vi.mocked(mayBeForeign).mockReturnValueOnce(true);
   await buttons.first().click();
   expect(follow).not.toHaveBeenCalled();
-  clock.mockRestore();
-  await new Promise((resolve) => setTimeout(resolve, 500));
   await buttons.first().click();
   await expect.element(buttons.last()).toHaveAttribute("aria-busy", "true");
   expect(follow).toHaveBeenCalledOnce();

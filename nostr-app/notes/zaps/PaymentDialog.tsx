@@ -1,7 +1,8 @@
 import type { MouseEvent, ReactNode } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
-import { hasJustComeToFront, isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
+import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
 import { leadIntoPanel } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
@@ -22,7 +23,7 @@ interface PaymentDialogProps {
  * meant for another site's window.
  */
 function dropUnmeantClick(click: MouseEvent): void {
-  const isUnmeant = hasJustComeToFront() || (click.detail > 0 && isRepeatedPress());
+  const isUnmeant = mayBeForeign() || (click.detail > 0 && isRepeatedPress());
   if (!isUnmeant) return;
   click.preventDefault();
   click.stopPropagation();

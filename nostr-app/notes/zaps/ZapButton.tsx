@@ -8,7 +8,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { formatAmount } from "../../services/lightning/formatAmount.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { usePress } from "../../ui/controls/usePress.ts";
 import { hasListJustMoved } from "../../ui/lists/listMovement.ts";
 import { useStuff, useStuffStats } from "../stats/useStuffStats.ts";
@@ -47,7 +47,7 @@ function NoteZapButton({ event }: { event: NostrEvent }) {
   const { handlers } = usePress({
     // The keyboard can't hold a button, and money needs a second look, as an amount of 0 does. The dialog also says whose note it is.
     onPress: ({ isByKeyboard, control }) =>
-      quickZap && defaultZapSats > 0 && !isByKeyboard && !hasListJustMoved(control) && !hasJustComeToFront()
+      quickZap && defaultZapSats > 0 && !isByKeyboard && !hasListJustMoved(control) && !mayBeForeign()
         ? checkLogin(() => zap(defaultZapSats, defaultZapComment))
         : openDialog(),
     ...(quickZap && { onHold: openDialog }),

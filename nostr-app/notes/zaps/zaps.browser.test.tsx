@@ -12,12 +12,15 @@ import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { EarlierPaymentError } from "../../services/lightning/unpaidZaps.ts";
 import { clientService, lightningService, localStorageService, wallet } from "../../services/singletons.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { markListMoved } from "../../ui/lists/listMovement.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { TopReactions } from "../statsBar/TopReactions.tsx";
 import { TopZaps } from "./TopZaps.tsx";
 import { ZapButton } from "./ZapButton.tsx";
+
+vi.mock(import("../../ui/controls/foreignPresses.ts"), { spy: true });
 
 const [ADA, BEN, ME] = ["a".repeat(64), "b".repeat(64), "e".repeat(64)] as const;
 
@@ -136,8 +139,7 @@ test("the dialog pays nothing by a press or a key that may have been meant for a
   await button.click();
   const send = page.getByRole("button", { name: "Zap 21 sats" });
   await expect.element(send).toBeVisible();
-  vi.spyOn(performance, "now").mockReturnValue(performance.now());
-  window.dispatchEvent(new FocusEvent("focus"));
+  vi.mocked(mayBeForeign).mockReturnValueOnce(true).mockReturnValueOnce(true);
   await send.click();
   await userEvent.keyboard("{Enter}");
   expect(zap).not.toHaveBeenCalled();

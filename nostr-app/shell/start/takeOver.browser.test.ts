@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Cover } from "../../services/lastScreen/showLastScreen.ts";
 import { announceFirstNotes, expectFirstNotes } from "../../services/util/firstNotes.ts";
-import { hasJustComeToFront } from "../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../ui/controls/foreignPresses.ts";
 import { takeOver } from "./takeOver.ts";
 
 beforeEach(() => {
@@ -68,7 +68,7 @@ test("what was pressed too early is pressed as soon as it is there, however late
   const own = createNote();
   const presses: unknown[] = [];
   // It may have been meant for another site's window: it pays nothing.
-  own.addEventListener("click", ({ target }) => presses.push(target, hasJustComeToFront()));
+  own.addEventListener("click", ({ target }) => presses.push(target, mayBeForeign()));
   document.body.append(own);
   await vi.advanceTimersByTimeAsync(50);
   await done;

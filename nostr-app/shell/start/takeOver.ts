@@ -1,7 +1,7 @@
 import { CONTROLS, type Cover } from "../../services/lastScreen/showLastScreen.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { isElementInViewport } from "../../services/util/viewport.ts";
-import { pressBelatedly } from "../../ui/controls/repeatedPress.ts";
+import { pressBelatedly } from "../../ui/controls/foreignPresses.ts";
 import "./takeOver.css";
 
 /** So long after the first notes the client may still draw what was in view, or pressed. */

@@ -9,7 +9,7 @@ import type { RelayInfoRecord } from "../../../services/database/records.ts";
 import { createLeaveRequestDraftEvent } from "../../../services/events/actionDrafts.ts";
 import { runOnce } from "../../../services/util/singleRuns.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
-import { hasJustComeToFront } from "../../../ui/controls/repeatedPress.ts";
+import { mayBeForeign } from "../../../ui/controls/foreignPresses.ts";
 import { RelayInviteCodeDialog } from "./RelayInviteCodeDialog.tsx";
 import { RelayJoinDialog } from "./RelayJoinDialog.tsx";
 import { useJoinRequest } from "./useJoinRequest.ts";
@@ -36,7 +36,7 @@ function JoinControls({ relayInfo, membership }: RelayMembershipControlsProps) {
 
   async function handleJoin() {
     // It also tells the relay who asks.
-    if (hasJustComeToFront()) return;
+    if (mayBeForeign()) return;
     const isAccepted = await checkLogin(() => join(""));
     if (isAccepted === false) setIsAskingForCode(true);
   }
