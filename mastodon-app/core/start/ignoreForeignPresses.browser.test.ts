@@ -76,6 +76,16 @@ test.each([
   expect(press()).toBe(2 * times + 1);
 });
 
+test("a mouse that has paused in a window behind presses, though the press itself brings it to the front", () => {
+  const { arrive, press, showWindow, wait } = openPage();
+  showWindow(false);
+  wait(5000);
+  arrive();
+  wait(600);
+  showWindow(true);
+  expect(press()).toBe(1);
+});
+
 test("a mouse that has been on the page all along presses at once when its window comes back", () => {
   const { arrive, press, showWindow, wait } = openPage();
   arrive(40);

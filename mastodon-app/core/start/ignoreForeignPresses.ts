@@ -42,10 +42,14 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   }
 
   function comeToFront(): void {
-    const now = performance.now();
-    if (document.hasFocus()) inFrontSince = now;
-    keyboard.pressedAt = now;
-    mouse.pressedAt = now;
+    inFrontSince = performance.now();
+    keyboard.pressedAt = inFrontSince;
+  }
+
+  /** The browser keeps presses from a page that isn't drawn yet: that is no pause. */
+  function handleDrawing(): void {
+    if (document.hasFocus()) comeToFront();
+    mouse.pressedAt = performance.now();
   }
 
   function handleBlur(): void {
@@ -101,8 +105,7 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
   const options = { capture: true, signal };
   window.addEventListener("blur", handleBlur, { signal });
   window.addEventListener("focus", comeToFront, { signal });
-  // The browser keeps presses from a page that isn't drawn yet: that is no pause.
-  new PerformanceObserver(comeToFront).observe({ type: "paint", buffered: true });
+  new PerformanceObserver(handleDrawing).observe({ type: "paint", buffered: true });
   document.documentElement.addEventListener("pointerenter", handleArrival, { signal });
   window.addEventListener("pointermove", handleMove, options);
   window.addEventListener("pointerdown", handlePress, options);

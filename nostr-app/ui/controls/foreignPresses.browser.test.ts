@@ -69,6 +69,16 @@ test.each([
   expect(press()).toBe(false);
 });
 
+test("a mouse that has paused in a window behind is heard, though the press itself brings it to the front", async () => {
+  const { arrive, draw, press, showWindow, wait } = await openPage(false);
+  draw();
+  wait(5000);
+  arrive();
+  wait(600);
+  showWindow(true);
+  expect(press()).toBe(false);
+});
+
 test("presses that have gone on since before the page are foreign until somebody pauses", async () => {
   const { draw, press, wait } = await openPage();
   // The browser has kept the first ones.

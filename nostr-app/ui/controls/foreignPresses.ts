@@ -26,10 +26,14 @@ function handleBlur(): void {
 }
 
 function comeToFront(): void {
-  const now = performance.now();
-  if (document.hasFocus()) inFrontSince = now;
-  keyboard.pressedAt = now;
-  mouse.pressedAt = now;
+  inFrontSince = performance.now();
+  keyboard.pressedAt = inFrontSince;
+}
+
+/** The browser keeps presses from a page that isn't drawn yet: that is no pause. */
+function handleDrawing(): void {
+  if (document.hasFocus()) comeToFront();
+  mouse.pressedAt = performance.now();
 }
 
 function handleArrival(event: PointerEvent): void {
@@ -80,8 +84,7 @@ if (globalThis.window) {
   const options = { capture: true };
   window.addEventListener("blur", handleBlur);
   window.addEventListener("focus", comeToFront);
-  // The browser keeps presses from a page that isn't drawn yet: that is no pause.
-  new PerformanceObserver(comeToFront).observe({ type: "paint", buffered: true });
+  new PerformanceObserver(handleDrawing).observe({ type: "paint", buffered: true });
   document.documentElement.addEventListener("pointerenter", handleArrival);
   window.addEventListener("pointermove", handleMove, options);
   window.addEventListener("pointerdown", handlePress, options);
