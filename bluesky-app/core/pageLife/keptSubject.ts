@@ -1,8 +1,9 @@
 const MAX_LENGTH = 20_000;
-/** What names it, and its own words. */
+/** What names it, its own words, and what covers them or the author's face: of a label that it is there. */
 const MEMBERS = [
   ...["$type", "id", "uri", "cid", "indexedAt", "record", "value", "text"],
-  ...["author", "sender", "creator", "did", "handle", "displayName", "avatar"],
+  ...["author", "sender", "creator", "did", "handle", "displayName", "avatar", "name"],
+  ...["viewer", "muted", "blurLabel"],
 ];
 /** Measured once: it stays the same while somebody writes. */
 const areLong = new WeakMap<object, boolean>();

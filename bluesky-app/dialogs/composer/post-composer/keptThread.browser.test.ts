@@ -167,6 +167,32 @@ test("of a post that carries a whole book only its own words are kept with the a
   expect(JSON.stringify(readUnsent("thread")).length).toBeLessThan(5000);
 });
 
+test("what covers a quote covers it on the next page, too, and a starter pack keeps its name", async () => {
+  const post = makePost("a", "Read this");
+  const identifier = "rude";
+  const definition = { identifier, blurs: "content", severity: "alert", defaultSetting: "warn", locales: [] };
+  // Each decision brings all that its labeler defines.
+  const labeler = { policies: { labelValueDefinitions: Array(300).fill(definition) } };
+  const blurLabel = { visibility: "warn", label: { val: identifier }, labelDefinition: definition, labeler };
+  const author = { ...post.author, viewer: { muted: true }, blurLabel } as unknown as PostView["author"];
+  const first = open();
+  first.quotedRecord = createEmbedFromPost({ ...post, author });
+  await type("One");
+  const next = await reload(first, "One");
+  const preview = () => document.querySelector(".quote-preview");
+  expect(preview()?.querySelector("moderation-warning")?.getAttribute("label")).toBe("Muted Account");
+  expect(preview()?.querySelector(".avatar-image.blurred")).not.toBeNull();
+
+  const listItemsSample = Array(12).fill({ subject: { ...post.author, description: "word ".repeat(400) } });
+  const pack = { uri: "at://did:plc:ana/app.bsky.graph.starterpack/p", cid: "p", creator: post.author };
+  const $type = "app.bsky.graph.defs#starterPackViewBasic";
+  const record = { name: "Bird people", createdAt: post.indexedAt };
+  next.quotedRecord = { ...pack, $type, record, listItemsSample } as unknown as typeof next.quotedRecord;
+  await type("!");
+  await reload(next, "One!");
+  expect(preview()?.querySelector(".record-card-title")?.textContent).toBe("Bird people");
+});
+
 test("pictures that the device has lost are asked for", async () => {
   const first = open();
   await type("One");
