@@ -66,6 +66,13 @@ test("plugins keep bytes under any name, each for itself and for one account", a
   expect(await cache.keys("p")).toEqual([]);
 });
 
+test.each(["put", "clear"] as const)("%s frees what all accounts once shared", async (method) => {
+  const shared = "plugin-binary-cache:p";
+  await caches.open(shared);
+  await new PluginBinaryCache("did:plc:ana")[method]("p", "a", new ArrayBuffer(1));
+  expect(await caches.has(shared)).toBe(false);
+});
+
 test("plugins leave half of the device's room to the client, which keeps sign-ins and drafts there", async () => {
   const cache = new PluginBinaryCache("did:plc:ana");
   const bytes = new Uint8Array(60).buffer;

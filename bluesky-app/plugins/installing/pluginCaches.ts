@@ -81,6 +81,9 @@ async function requireRoom(bytes: number): Promise<void> {
     throw new DOMException("Plugins have no more room on this device", "QuotaExceededError");
 }
 
+/** Older versions kept the bytes of all accounts together. Nobody can tell whose they are, and they take up room. */
+const dropShared = (pluginId: string): Promise<boolean> => caches.delete(BINARY_CACHE_PREFIX + pluginId);
+
 /** The bytes that plugins keep on this device, each plugin apart from the others, and for one account. */
 export class PluginBinaryCache {
   readonly #prefix: string;
@@ -110,6 +113,7 @@ export class PluginBinaryCache {
 
   put(pluginId: string, key: string, data: ArrayBuffer): Promise<void> {
     const put = this.#lastPut.then(async () => {
+      await dropShared(pluginId);
       await requireRoom(data.byteLength);
       await (await this.#open(pluginId)).put(toAddress(key), new Response(data));
     });
@@ -122,6 +126,7 @@ export class PluginBinaryCache {
   }
 
   async clear(pluginId: string): Promise<void> {
+    await dropShared(pluginId);
     await caches.delete(this.#prefix + pluginId);
   }
 }
