@@ -132,3 +132,14 @@ test("Ctrl and Enter, pressed again or held when another site's window has close
   expect(pressKey("v", { ctrlKey: true })).toBe(true);
   expect(pressKey("Enter", { ctrlKey: true })).toBe(true);
 });
+
+test("who comes back by a press on the page sends by Ctrl and Enter at once", () => {
+  const { arrive, field, press, pressKey, showWindow, wait } = openPage();
+  showWindow(false);
+  wait(5000);
+  arrive(40);
+  showWindow(true);
+  press(field);
+  wait(300);
+  expect(pressKey("Enter", { ctrlKey: true })).toBe(true);
+});

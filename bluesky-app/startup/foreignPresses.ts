@@ -72,8 +72,10 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function handlePress(event: PointerEvent): void {
     // No window closes above a finger.
-    isForeignPress =
-      event.pointerType === "mouse" && isForeign(mouse, event) && isWithin(event, ACTING_BUTTONS);
+    const isMeantElsewhere = event.pointerType === "mouse" && isForeign(mouse, event);
+    isForeignPress = isMeantElsewhere && isWithin(event, ACTING_BUTTONS);
+    // Who has come back by a press types here, too.
+    keyboard.hasTurnedHere ||= !isMeantElsewhere;
   }
 
   function handleClick(event: MouseEvent): void {

@@ -133,6 +133,17 @@ test("Ctrl and Enter, pressed again or held when another site's window has close
   expect(pressKey("Enter", { ctrlKey: true })).toBe(true);
 });
 
+test("who comes back by a press on the page sends, likes and boosts by key at once", () => {
+  const { arrive, field, press, pressKey, showWindow, wait } = openPage();
+  showWindow(false);
+  wait(5000);
+  arrive(40);
+  showWindow(true);
+  press(field);
+  wait(300);
+  expect(pressKey("Enter", { ctrlKey: true })).toBe(true);
+});
+
 test("of the letters that boost and like only the first one waits after coming back, and none that is held", () => {
   const { button, pressKey, showWindow, wait } = openPage();
   const comeBack = () => {

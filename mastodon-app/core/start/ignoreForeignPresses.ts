@@ -74,7 +74,10 @@ export function ignoreForeignPresses(signal = new AbortController().signal): voi
 
   function handlePress(event: PointerEvent): void {
     // No window closes above a finger.
-    isForeignPress = event.pointerType === "mouse" && isForeign(mouse, event) && isActing(event);
+    const isMeantElsewhere = event.pointerType === "mouse" && isForeign(mouse, event);
+    isForeignPress = isMeantElsewhere && isActing(event);
+    // Who has come back by a press types here, too.
+    keyboard.hasTurnedHere ||= !isMeantElsewhere;
   }
 
   function handleClick(event: MouseEvent): void {

@@ -107,6 +107,17 @@ test("Enter, pressed again or held when another site's window has closed, is for
   expect(pressKey("Enter", { ctrlKey: true })).toBe(false);
 });
 
+test("who comes back by a press on the page is heard by Enter at once", async () => {
+  const { arrive, press, pressKey, showWindow, wait } = await openPage();
+  showWindow(false);
+  wait(5000);
+  arrive(40);
+  showWindow(true);
+  press();
+  wait(300);
+  expect(pressKey("Enter", { ctrlKey: true })).toBe(false);
+});
+
 test("a foreign press ends with its own click, not with the one before", async () => {
   const { mayBeForeign, press } = await openPage();
   const click = () => window.dispatchEvent(new PointerEvent("click"));

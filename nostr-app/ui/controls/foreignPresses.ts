@@ -55,6 +55,8 @@ function handlePress(event: PointerEvent): void {
   // No window closes above a finger.
   if (event.pointerType === "mouse") judge(mouse, event);
   else foreignPress = undefined;
+  // Who has come back by a press types here, too.
+  keyboard.hasTurnedHere ||= !foreignPress;
 }
 
 function handleKey(event: KeyboardEvent): void {
