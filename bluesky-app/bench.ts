@@ -10,6 +10,7 @@ import {
   STEP_PATIENCE_MS,
   scrollThrough,
 } from "../tools/bench/bench.ts";
+import { moveMouseOn } from "../tools/moveMouseOn.ts";
 import { APP_URL, signIn, startOauthNetwork } from "./flows/oauthNetwork.ts";
 
 const POST_COUNT = 1000;
@@ -112,6 +113,7 @@ async function measureOauthVisit({ running }: Bench<BlueskyNetwork>): Promise<Me
     const context = await browser.newContext({ baseURL: APP_URL, viewport: { width: 1280, height: 900 } });
     context.setDefaultTimeout(STEP_PATIENCE_MS);
     await context.addInitScript("globalThis.__name = (target) => target");
+    await context.addInitScript(moveMouseOn);
     const page = await context.newPage();
     await page.goto("/login");
     await signIn(page, account);

@@ -3,6 +3,7 @@ import { type Bench, type Measure, STEP_PATIENCE_MS } from "./bench/bench.ts";
 import { findChromium } from "./chromium.ts";
 import type { ClientDescription } from "./clientDescription.ts";
 import { hasPage, readChosenClients } from "./clients.ts";
+import { moveMouseOn } from "./moveMouseOn.ts";
 import { startOwnClient } from "./ownClient.ts";
 import type { RunningClient } from "./runningClients.ts";
 import { createSignedInState } from "./signIn.ts";
@@ -25,6 +26,7 @@ function createBench(client: ClientDescription, running: RunningClient, browser:
       context.setDefaultTimeout(STEP_PATIENCE_MS);
       // Functions go to the page as this process runs them, with calls that keep their names.
       await context.addInitScript("globalThis.__name = (target) => target");
+      await context.addInitScript(moveMouseOn);
       return context;
     },
   };
