@@ -1,7 +1,7 @@
 import { Buffer } from "node:buffer";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openClient } from "../../tools/flow.ts";
+import { openClient, routeOnce } from "../../tools/flow.ts";
 import { getNetwork } from "./network.ts";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
@@ -111,15 +111,15 @@ test("a list whose page ended before its answer came is there once", async () =>
     await button(page, "Create").click();
   };
   let isKept = false;
+  // The first answer never comes.
   const isMade = new Promise<void>((made) => {
-    void page.route("**/com.atproto.repo.createRecord", async (route) => {
+    void routeOnce(page, "**/com.atproto.repo.createRecord", async (route) => {
       await route.fetch();
       made();
     });
   });
   await create();
   await isMade;
-  await page.unroute("**/com.atproto.repo.createRecord");
   await endBrowser(page);
   isKept = true;
   await create();

@@ -110,6 +110,10 @@ test.each(KINDS)("a window loaded again goes on with $name, or says why it can't
   await popup.getByRole("button", { name: "Try again" }).click();
   await expect.poll(() => getField(popup).inputValue()).toBe("It lies in the shed now");
 
+  // A closed window tells nobody what it was answered.
+  await popup.evaluate(() => {
+    window.close = () => {};
+  });
   const [sent] = await Promise.all([
     popup.waitForResponse((response) => /^(POST|PUT)$/.test(response.request().method()) && response.ok()),
     popup.locator("button[type=submit]").click(),

@@ -31,13 +31,13 @@ async function expectInStep(page: Page, walk: string[]): Promise<void> {
     .toBe(true);
 }
 
-/** Ends once the client has heard of it. Where there is nothing to go to, nobody does. */
+/** Ends once the client has heard of it. Where nothing lies ahead, nobody does. */
 const travel = (page: Page, delta: number) =>
   page.evaluate(
     (steps) =>
       new Promise<void>((resolve) => {
+        if (steps > 0 && !window.navigation.canGoForward) return resolve();
         window.addEventListener("popstate", () => resolve(), { once: true });
-        setTimeout(resolve, 300);
         history.go(steps);
       }),
     delta,
