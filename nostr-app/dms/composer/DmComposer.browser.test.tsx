@@ -149,12 +149,15 @@ test("a finger moves the strip of files, and a file once it was held", async () 
   await expect.poll(() => onReorder).toHaveBeenCalledOnce();
 });
 
-test("Enter that may be meant for another site's window sends no half message", async () => {
+test.each([
+  ["Enter", () => userEvent.keyboard("{Enter}")],
+  ["a press of the button", () => page.getByRole("button", { name: "Send" }).click()],
+])("%s that may be meant for another site's window sends no half message", async (_, submit) => {
   const { field } = await openComposer();
   await field.click();
   await userEvent.keyboard("I think that you");
   vi.mocked(mayBeForeign).mockReturnValueOnce(true);
-  await userEvent.keyboard("{Enter}");
+  await submit();
   expect(sendMessage).not.toHaveBeenCalled();
   await userEvent.keyboard(" are right{Enter}");
   await expect.poll(() => sendMessage.mock.calls[0]?.[2]).toBe("I think that you are right");

@@ -255,9 +255,13 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
       onCancelReply();
     } else if (event.key === "Enter" && !event.shiftKey && !hasModifier) {
       event.preventDefault();
-      // Half a message must not go out by a key that was meant for another site's window.
-      if (!mayBeForeign()) void send();
+      handleSend();
     }
+  }
+
+  /** Half a message must not go out by a key or a press that was meant for another site's window. */
+  function handleSend() {
+    if (!mayBeForeign()) void send();
   }
 
   function handlePaste(event: ClipboardEvent) {
@@ -370,7 +374,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
           aria-label={t("Send")}
           disabled={!canSend}
           onMouseDown={keepFocus}
-          onClick={send}
+          onClick={handleSend}
         >
           <SendHorizontal aria-hidden />
         </Button>
