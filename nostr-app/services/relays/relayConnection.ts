@@ -26,7 +26,7 @@ export type PhysicalRelay = Pick<
 export interface RelayConnectionOptions {
   url: string;
   networkOnline: boolean;
-  createConnection: (isRead: boolean) => PhysicalRelay;
+  createConnection: (isRead: () => boolean) => PhysicalRelay;
   /** Throws when this relay must not be connected to. */
   assertConnectionAllowed: () => void;
   /** Called after the connection has closed itself because nobody uses it. */
@@ -184,7 +184,7 @@ export class RelayConnection implements RelayHandle {
 
   async #openConnection(generation: number, signal: AbortSignal): Promise<PhysicalRelay> {
     this.#options.assertConnectionAllowed();
-    const relay = this.#options.createConnection(this.#subscriptions.size > 0);
+    const relay = this.#options.createConnection(() => this.#subscriptions.size > 0);
     let openedAtMs: number | undefined;
     this.#connection = relay;
     relay.onclose = () => this.#handleClose(relay, generation, openedAtMs);

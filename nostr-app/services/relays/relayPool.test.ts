@@ -429,17 +429,17 @@ test("at most ten relays are dialled at a time, and dead ones hold up nobody for
   expect(sockets).toHaveLength(15);
 });
 
-test("what is read doesn't wait for all the relays that an event goes to", async () => {
+test("what is read takes turns with an answer to hundreds of relays, also when it is read from one of these", async () => {
   const { pool, sockets, handlers } = setUp();
-  for (let relay = 0; relay < 50; relay++) {
-    pool
-      .getRelay(`wss://${relay}.example`)
-      .publish(createNote())
-      .catch(() => {});
-  }
+  const relays = Array.from({ length: 50 }, (_, index) => pool.getRelay(`wss://${index}.example`));
+  const note = createNote();
+  for (const relay of relays) relay.publish(note).catch(() => {});
+  relays.at(-1)?.subscribe([{}], handlers);
   pool.getRelay(URL).subscribe([{}], handlers);
   await settle();
-  expect(sockets.map(({ url }) => url)).toContain(URL);
+  expect(sockets).toHaveLength(10);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sockets.map(({ url }) => url)).toEqual(expect.arrayContaining([URL, "wss://49.example/"]));
 });
 
 describe("a subscription to many relays", () => {

@@ -30,8 +30,6 @@ export class RelayPool implements RelaySource {
   readonly #relays = new Map<string, RelayConnection>();
   readonly #seenOn = new SeenRelays();
   readonly #dialQueue = new DialQueue();
-  /** An answer can go to hundreds of relays that never answer. What is read meanwhile doesn't wait for them. */
-  readonly #publishDialQueue = new DialQueue();
   readonly #signatureChecks: Pick<SignatureChecks, "check" | "prepare">;
   readonly #createSocket: (url: string) => Socket;
   readonly #limits: KnownLimits;
@@ -69,7 +67,8 @@ export class RelayPool implements RelaySource {
       createConnection: (isRead) =>
         new RelaySocket(relayUrl, {
           checkEvent: (event) => this.#signatureChecks.check(event),
-          dialQueue: isRead ? this.#dialQueue : this.#publishDialQueue,
+          dialQueue: this.#dialQueue,
+          isRead,
           createSocket: this.#createSocket,
           getLimits: (count) => this.#limits.get(relayUrl, count),
         }),

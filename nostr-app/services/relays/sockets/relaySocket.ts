@@ -45,6 +45,8 @@ export interface RelaySocketOptions {
   /** Gives the event back when it is genuine. */
   checkEvent: (event: NostrEvent) => Promise<NostrEvent | undefined>;
   dialQueue: DialQueue;
+  /** Whether somebody reads there by now, and not only publishes. */
+  isRead: () => boolean;
   createSocket: (url: string) => Socket;
   /** What the relay takes, as far as that is known. */
   getLimits: (subscriptionCount: number) => RelayLimits;
@@ -99,7 +101,7 @@ export class RelaySocket {
 
   /** The time counts from when it is this relay's turn to be dialled. */
   async connect(timeoutMs: number, signal: AbortSignal): Promise<void> {
-    const leave = await this.#options.dialQueue.takePlace(signal);
+    const leave = await this.#options.dialQueue.takePlace(signal, this.#options.isRead);
     try {
       signal.throwIfAborted();
       await this.#open(timeoutMs, signal);
