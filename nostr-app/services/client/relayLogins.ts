@@ -18,8 +18,8 @@ import { type EventSigner, signOnlyFor, UnreachableSignerError } from "./signer.
 //   else                                                   never
 //   once a login there was in vain                         after a press; for what is about the user alone at once
 //
-// One that may hold back private messages without a word (`isPrivate`) is told in the same cases. What the user publishes
-// is worth a login everywhere (`publishing.ts`).
+// One that may hold back private messages without a word (`isPrivate`) is told in the same cases, but once a login there was
+// in vain only after a press. What the user publishes is worth a login everywhere (`publishing.ts`).
 
 export interface RelayLoginsDeps
   extends Pick<RelaySettings, "getBrowsingRelays" | "isChosenRelay" | "wantRelays"> {
