@@ -195,6 +195,28 @@ test("a sign-in that can't be kept isn't called one", async () => {
   await page.getByText("Failed to log in. Please try again or try another server.").waitFor();
 });
 
+test("a stranger's server that an earlier version let fill the storage keeps nobody out", async () => {
+  const page = await openClient({ path: "/#/login", hostName: "filled.localhost" });
+  await page.evaluate(() => {
+    // Somebody has tried to sign in there.
+    localStorage.setItem("instanceURL", "stranger.example");
+    let answer = "";
+    for (let size = 2 ** 23; size >= 1; size /= 2) {
+      const longer = answer + "x".repeat(size);
+      try {
+        localStorage.setItem("instances", JSON.stringify({ "stranger.example": { description: longer } }));
+        answer = longer;
+      } catch {
+        // Half of it may fit.
+      }
+    }
+  });
+  await page.reload();
+  await page.waitForFunction(() => localStorage.getItem("instances") === "{}");
+  await signIn(page, "ilse");
+  expect(await readAccounts(page)).toEqual(["ilse"]);
+});
+
 test("damaged storage keeps nobody out", async () => {
   const page = await openClient({ path: "/#/login", hostName: "damaged.localhost" });
   await page.evaluate(() => {

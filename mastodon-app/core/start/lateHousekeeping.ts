@@ -1,4 +1,6 @@
+import { hasAccountInInstance } from "../storage/accounts.ts";
 import { store } from "../storage/store.ts";
+import { isRecord } from "../util/isRecord.ts";
 import { wait } from "../util/wait.ts";
 import { keepStatusBarColor } from "./repaintStatusBar.ts";
 import { startSweeps } from "./sweepStatuses.ts";
@@ -13,7 +15,16 @@ export function startLateHousekeeping(): void {
   keepStatusBarColor();
   startSweeps();
   startCacheTrims();
+  forgetStrangers();
   void tidyUp();
+}
+
+/** An earlier version kept what any server said of itself. One answer could take all the room that signing in needs. */
+function forgetStrangers(): void {
+  const servers = Object.entries(store.local.getJSON("instances", isRecord) ?? {});
+  const signingIn = store.session.get("instanceURL");
+  const own = servers.filter(([domain]) => domain === signingIn || hasAccountInInstance(domain));
+  if (own.length < servers.length) store.local.setJSON("instances", Object.fromEntries(own));
 }
 
 async function tidyUp(): Promise<void> {
