@@ -39,8 +39,8 @@ async function openPage(isInFront = true) {
       document.documentElement.dispatchEvent(new PointerEvent("pointerenter", { clientX: 50 }));
       window.dispatchEvent(new PointerEvent("pointermove", { clientX: 50 + distance }));
     },
-    press(pointerType = "mouse") {
-      window.dispatchEvent(new PointerEvent("pointerdown", { pointerType }));
+    press(pointerType = "mouse", button = 0) {
+      window.dispatchEvent(new PointerEvent("pointerdown", { pointerType, button }));
       return mayBeForeign();
     },
     pressKey(key: string, init?: KeyboardEventInit) {
@@ -130,4 +130,13 @@ test("a foreign press ends with its own click, not with the one before", async (
   click();
   await passTime();
   expect(mayBeForeign()).toBe(false);
+});
+
+test("the right button, which no click follows, leaves nothing foreign behind, but is no pause", async () => {
+  const { press, wait } = await openPage();
+  expect(press()).toBe(true);
+  wait(300);
+  expect(press("mouse", 2)).toBe(false);
+  wait(300);
+  expect(press()).toBe(true);
 });

@@ -57,6 +57,8 @@ function handlePress(event: PointerEvent): void {
   else foreignPress = undefined;
   // Who has come back by a press types here, too.
   keyboard.hasTurnedHere ||= !foreignPress;
+  // No click ends the press of another button.
+  if (event.button !== 0) foreignPress = undefined;
 }
 
 function handleKey(event: KeyboardEvent): void {
