@@ -87,8 +87,8 @@ test("after a break in the line the next notifications come below those that are
   const place = await readPlace();
   await setOffline(page, false);
   await expect.poll(() => rows.count()).toBeGreaterThan(count);
-  // While it goes on, what the list's end says is a line shorter.
-  expect(Math.abs((await readPlace()) - place)).toBeLessThan(30);
+  // While it goes on, what the list's end says is a line shorter, and rows grow where the next ones name more people for them.
+  expect(Math.abs((await readPlace()) - place)).toBeLessThan(100);
 });
 
 test("older conversations come below those that are read, also where a slow line shows their places first", async () => {
