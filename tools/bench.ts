@@ -76,6 +76,9 @@ async function measure(client: ClientDescription): Promise<void> {
   }
 }
 
+// Playwright only closes its browser then. The practice network ends once this process has.
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => process.exit(130));
+
 for (const client of readChosenClients()) {
   if (client.loadMeasurements && hasPage(client)) await measure(client);
   else console.log(`\n${client.title} has nothing to measure yet.`);
