@@ -1,4 +1,4 @@
-import { PASSAGE } from "../../services/util/passages.ts";
+import { getPassagePattern } from "../../services/util/passages.ts";
 import type { ContentNode } from "./contentNode.ts";
 
 /** Characters that one drawing takes on; a text of any length then leaves the page responsive. */
@@ -17,6 +17,7 @@ const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 const PASSAGES_PER_SLICE = 625;
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
+const countPassages = (text: string) => count(text, getPassagePattern(text));
 
 const getTextLength = ({ data }: ContentNode) =>
   typeof data === "string" ? data.length : data.join().length;
@@ -29,7 +30,7 @@ function getDrawingCost(node: ContentNode): number {
   return Math.max(
     node.data.length,
     (count(node.data, DIRECTION_MARK) * SLICE_LENGTH) / ELEMENTS_PER_SLICE,
-    (count(node.data, PASSAGE) * SLICE_LENGTH) / PASSAGES_PER_SLICE,
+    (countPassages(node.data) * SLICE_LENGTH) / PASSAGES_PER_SLICE,
   );
 }
 
@@ -115,7 +116,7 @@ const MAX_PART_COST = 2 * PART_COST;
 const PASSAGES_PER_PART = 2 * PASSAGES_PER_SLICE;
 
 function getLayoutCost(node: ContentNode): number {
-  const passageCount = node.type === "text" ? count(node.data, PASSAGE) : 0;
+  const passageCount = node.type === "text" ? countPassages(node.data) : 0;
   return Math.max(getDrawingCost(node), (passageCount * MAX_PART_COST) / PASSAGES_PER_PART);
 }
 
